@@ -1,7 +1,7 @@
 /** The stretch of time that a date filter means. Filters hold many of them, so it is worked out without a calendar. */
 import { dateTimeFilterModi } from '../constants/data-model/filters'
 import { type StartOfTheWeek, startOfTheWeekValues } from '../formats/dates'
-import { type DateInput, dayAt, dayLength, getZone, isInCalendar, readMoment, type Zone } from './zones'
+import { type DateInput, dayAt, dayLength, getZone, isInCalendar, readMoment, startOfWeek, type Zone } from './zones'
 
 /** Moments. Both ends belong to it. Null: open on this side. */
 export interface DateRange {
@@ -11,10 +11,8 @@ export interface DateRange {
 
 type Days = readonly [first: number, last: number]
 const dayFromToday = (today: number, days: number): Days => [today + days, today + days]
-const weekFromToday = (today: number, weeks: number, { isoWeekday }: StartOfTheWeek): Days => {
-  // Day 0 was a Thursday.
-  const daysSinceStart = (((today + 4 - isoWeekday) % 7) + 7) % 7
-  const first = today - daysSinceStart + 7 * weeks
+const weekFromToday = (today: number, weeks: number, start: StartOfTheWeek): Days => {
+  const first = startOfWeek(today, start) + 7 * weeks
   return [first, first + 6]
 }
 const monthFromToday = (today: number, months: number): Days => {

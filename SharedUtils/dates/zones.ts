@@ -12,6 +12,11 @@ export const dayLength = 86_400_000
 export const dayAt = (wallClock: number): number => Math.floor(wallClock / dayLength)
 /** YYYY-MM-DD, the form in which days are stored. */
 export const writeDay = (day: number): string => new Date(day * dayLength).toISOString().slice(0, 10)
+/** From 1, a Monday. The first day since 1970 was a Thursday. */
+export const isoWeekdayOf = (day: number): number => ((((day + 3) % 7) + 7) % 7) + 1
+/** `isoWeekday`: with which weeks begin. */
+export const startOfWeek = (day: number, { isoWeekday }: { isoWeekday: number }): number =>
+  day - ((isoWeekdayOf(day) - isoWeekday + 7) % 7)
 
 /**
  * Years have four digits here, in every zone. Whatever lies beyond, or is no number, is no date. The last day is one: it

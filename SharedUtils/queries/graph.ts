@@ -5,7 +5,7 @@ import type { FilterTree, ListEntry } from '#contract/entries'
 import type { GraphData, GraphParameters, GraphPoint } from '#contract/graph'
 import type { Category, ListElement } from '#contract/lists'
 import { getStartDate } from '../dates/entry-dates'
-import { dayAt, dayLength, getZone, writeDay } from '../dates/zones'
+import { dayAt, dayLength, getZone, startOfWeek, writeDay } from '../dates/zones'
 import { aggegrateModi, graphIntervals } from '../formats/aggregations'
 import { getStartOfTheWeek } from '../formats/dates'
 import { makeNumbersReader, typeNameOf } from './numbers'
@@ -21,7 +21,7 @@ const aggregates: Readonly<Record<number, (numbers: readonly number[]) => number
 
 /** The first day of the stretch that a day lies in. */
 function startOfInterval(day: number, interval: number, isoWeekday: number): number {
-  if (interval === graphIntervals.WEEKS) return day - ((((day + 3 - (isoWeekday - 1)) % 7) + 7) % 7)
+  if (interval === graphIntervals.WEEKS) return startOfWeek(day, { isoWeekday })
   const written = writeDay(day)
   const first: Readonly<Record<number, string>> = {
     [graphIntervals.MONTHS]: `${written.slice(0, 7)}-01`,

@@ -5,14 +5,14 @@
  */
 import { memoize } from 'es-toolkit'
 import { recurrence } from '../constants/data-model/recurrence'
-import { dayLength } from '../dates/zones'
+import { dayLength, isoWeekdayOf } from '../dates/zones'
 import type { RecurrenceRule } from './rule'
 
 type Pattern = Pick<RecurrenceRule, 'frequency' | 'interval' | 'byDay' | 'byMonthDay'>
 
 const weekdays = Object.values(recurrence.weekdays)
-/** From Monday, 0. The first of January 1970 was a Thursday. */
-export const weekdayOf = (day: number) => (((day + 3) % 7) + 7) % 7
+/** From Monday, 0. */
+export const weekdayOf = (day: number) => isoWeekdayOf(day) - 1
 
 /** How many of the days `first`, `first + step` and so on lie before a day. */
 const countSteps = (first: number, step: number, end: number) => Math.max(0, Math.ceil((end - first) / step))

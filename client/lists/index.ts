@@ -14,12 +14,8 @@ export {
   choiceOf,
   type EntryChoice,
   type EntryCommandName,
-  entryCommands,
   offerEntryCommands,
-  runEntryCommand,
 } from './entries/entry-commands'
-export type { EntryDetailsRequest, NewEntryRequest } from './entries/entry-service'
-export type { QuickAddRequest } from './entries/global-add-entry-service'
 export { explainFormerReaders, explainNewReaders, namePeople, nameReadersOfOne } from './entries/new-readers'
 export { SelectedEntriesLogic } from './entries/selected-entries-logic'
 export { explainLostValues, explainWhatStays, findLostValues } from './entries/what-stays'
@@ -33,7 +29,7 @@ export { openElements } from './open-elements'
 export { type OpenEntries, openEntries } from './open-entries'
 export { followEntryCounts } from './open-list/follow-entry-counts'
 export { revealOpenEntry } from './open-list/reveal-open-entry'
-export { openListEntries, reportVisibleEntries } from './open-list-entries'
+export { followFilter, openListEntries, reportVisibleEntries } from './open-list-entries'
 export { type ElementConfig, elementConfigOf, type OpenListView, type ViewSettings } from './open-view'
 export { selectionOf } from './selection/list-selection'
 export { offerSelection } from './selection/offer-selection'

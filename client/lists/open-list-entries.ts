@@ -1,3 +1,4 @@
+import { keyBy } from 'es-toolkit'
 import { carryOut, type Observable, ObservableValue, peek, type Scope } from '#client/core'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import { compileFilter } from '#shared/filters/filter-entries'
@@ -18,6 +19,17 @@ export function reportVisibleEntries(
   scope.own(ObservableValue.stream([visible$, matching$, isLoadingMore$], report))
 }
 
+/** Whether an entry passes the filter. */
+export function followFilter(
+  scope: Scope,
+  { filterTree$, listElements$ }: Pick<ListViewContext, 'filterTree$' | 'listElements$'>,
+): Observable<(entry: ListEntry) => boolean> {
+  const { currentUser$ } = scope.service('AuthenticationService')
+  return scope.ComputedObservableValue([filterTree$, listElements$, currentUser$], (filter, elements, currentUser) =>
+    compileFilter(filter, { listElementsByUuid: keyBy(elements, ({ uuid }) => uuid), currentUser }),
+  )
+}
+
 /**
  * All entries of the open list, through its filter and in the order of its view. For views that hold the whole list.
  * `ownOrder$`: for a view that has one of its own. What it shows of them the view says itself: `reportVisibleEntries`.
@@ -35,17 +47,12 @@ export function openListEntries(scope: Scope, context: ListViewContext, ownOrder
     [orderBy$, listElements$, currentUser$],
     (orderBy, listElements, currentUser) => compileOrder(orderBy, { listElements, currentUser }),
   )
-  const question$ = scope.ComputedObservableValue(
-    [filterTree$, orderBy$, order$, listElements$, currentUser$],
-    (filter, orderBy, order, listElements, currentUser) => ({
-      orderBy,
-      order,
-      isWanted: compileFilter(filter, {
-        listElementsByUuid: Object.fromEntries(listElements.map(element => [element.uuid, element])),
-        currentUser,
-      }),
-    }),
-  )
+  const isWanted$ = followFilter(scope, context)
+  const question$ = scope.ComputedObservableValue([isWanted$, orderBy$, order$], (isWanted, orderBy, order) => ({
+    isWanted,
+    orderBy,
+    order,
+  }))
   const listId = peek(list$).id
   const store = scope.service('TavrikStore')
   const entries = openEntries(scope, store, listId, question$, commands.onReloadNeeded)

@@ -3,7 +3,7 @@ import type texts from '#localization/en/personal-views.json'
 
 export { EntryRows } from './entries/entry-rows'
 export { type FieldsByListId, followFieldsOfLists } from './entries/fields-of-lists'
-export { type EntriesQuestion, type GroupedEntries, openGroupedEntries } from './entries/grouped-entries'
+export { type GroupedEntries, openGroupedEntries } from './entries/grouped-entries'
 export { followDays, openPersonalView, type PersonalView, type PersonalViewProps } from './frame/open-view'
 export { ViewFrame, type ViewTool } from './frame/view-frame'
 export { byHand, orderFor } from './lists/order-tool'

@@ -54,22 +54,17 @@ export function followEntries(
   }
   const { failure$, reload } = load(scope, [listId$, uuids$], update)
 
-  let following = scope.child('entries that are referred to')
-  scope.own(
-    listId$.stream(listId => {
-      following.end()
-      known.clear()
-      if (listId === undefined) return entries$.setValue([])
-      following = scope.child('entries that are referred to')
-      following.own(
-        store.entries({ listId }).subscribe(({ added = [], changed = [], removed = [] }) => {
-          const concerned = [...added, ...changed, ...removed].filter(({ uuid }) => known.has(uuid))
-          for (const entry of concerned) known.set(entry.uuid, entry)
-          if (concerned.length) show()
-        }),
-      )
-    }),
-  )
+  scope.follow(listId$, (listId, life) => {
+    known.clear()
+    if (listId === undefined) return entries$.setValue([])
+    life.own(
+      store.entries({ listId }).subscribe(({ added = [], changed = [], removed = [] }) => {
+        const concerned = [...added, ...changed, ...removed].filter(({ uuid }) => known.has(uuid))
+        for (const entry of concerned) known.set(entry.uuid, entry)
+        if (concerned.length) show()
+      }),
+    )
+  })
   return {
     entries$: entries$.readOnly(),
     isLoading$: isLoading$.readOnly(),

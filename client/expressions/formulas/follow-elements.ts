@@ -8,19 +8,14 @@ export function followElements(
 ): Observable<readonly ListElement[] | undefined> {
   const store = scope.service('TavrikStore')
   const elements$ = ObservableValue<readonly ListElement[] | undefined>(undefined)
-  let following: Scope | undefined
-  const follow = (listId: number | null | undefined) => {
-    following?.end()
+  const followed$ = scope.ComputedObservableValue(() => listId$.getValue())
+  scope.follow(followed$, (listId, life) => {
     elements$.setValue(undefined)
     if (!listId) return
-    const own = scope.child('fields')
-    following = own
     const { load, subscribe } = store.elements({ listId })
-    const take = (elements: readonly ListElement[]) => own.isEnded || elements$.setValue(elements)
-    own.own(subscribe(({ elements }) => take(elements)))
-    keepTrying(own, () => load().then(take))()
-  }
-  const followed$ = scope.ComputedObservableValue(() => listId$.getValue())
-  scope.own(followed$.stream(follow))
+    const take = (elements: readonly ListElement[]) => life.isEnded || elements$.setValue(elements)
+    life.own(subscribe(({ elements }) => take(elements)))
+    keepTrying(life, () => load().then(take))()
+  })
   return elements$.readOnly()
 }

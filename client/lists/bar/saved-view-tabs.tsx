@@ -34,7 +34,7 @@ export interface SavedViews {
 }
 
 /** What only its maker sees comes first. */
-export const inShownOrder = <View extends SavedView>(views: readonly View[]): readonly View[] => [
+const inShownOrder = <View extends SavedView>(views: readonly View[]): readonly View[] => [
   ...views.filter(({ isPublic }) => !isPublic),
   ...views.filter(({ isPublic }) => isPublic),
 ]

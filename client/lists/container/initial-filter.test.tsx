@@ -163,8 +163,8 @@ test('a condition goes with its field, and comes back with it, while the others 
 })
 
 test('after midnight "today" is the next day, also in a view that stayed open', async () => {
-  // The clock stands still until it is set, and every two seconds the page looks whether a minute is over.
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-03-03T23:59:58.000Z') })
+  // Only waiting moves the clock until it is set, and every two seconds the page looks whether a minute is over.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-03-03T12:00:00.000Z') })
   const task = (name: string, day?: string) =>
     anEntry(name, { title_text: name, displayString: name, due_date: day } as object)
   const view = { id: 1, uuid: 'view', listId: 1, name: 'List', type: viewTypes.LIST, isPublic: true, settings: {} }

@@ -18,7 +18,7 @@ import {
   SkeletonRows,
   VirtualScroller,
 } from '#client/ui'
-import { type ColumnRow, columnRows, EntryOfRow } from '#client/viewModi/framework'
+import { type ColumnRow, columnRows, contentOfGroups, EntryOfRow } from '#client/viewModi/framework'
 import { BoardLayout, makeBoardLayout, type TrackDragging, trackDragging } from '#client/viewModi/kanban'
 import type { PublicUser } from '#contract/accounts'
 import type { ListEntry } from '#contract/entries'
@@ -375,25 +375,7 @@ const UserBoardColumn = component<ColumnProps>('tavrikUserBoardColumn', (props, 
   const board = peek(props.board$)
   const key = peek(props.columnKey$)
   const column$ = scope.ComputedObservableValue(() => props.columns$.getValue().find(each => each.key === key))
-  const content$ = scope.ComputedObservableValue(() => {
-    const sections = board.sectionsOf(key)
-    const all = sections.flatMap(({ entries }) => entries)
-    const places = new Map(all.map(({ uuid }, place) => [uuid, place]))
-    let start = 0
-    const groups = sections.map(({ id, title, entries: { length } }) => {
-      const group = { id, title, start, count: length }
-      start += length
-      return group
-    })
-    return {
-      entries: {
-        total: all.length,
-        at: (index: number) => all[index],
-        placeOf: (uuid: string) => places.get(uuid) ?? -1,
-      },
-      groups,
-    }
-  })
+  const content$ = scope.ComputedObservableValue(() => contentOfGroups(board.sectionsOf(key)))
   const rows$ = scope.ComputedObservableValue(() => columnRows(content$.getValue()))
   const scroller = makeVirtualScroller<ColumnRow>(scope, { rows$, rowHeight: 84 })
   const drops = directive<HTMLElement>(board.drags.join(scope, scroller, key))

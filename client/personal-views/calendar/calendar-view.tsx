@@ -1,6 +1,5 @@
 /** The dated entries of several lists, and events of calendars elsewhere, in one calendar. */
 import './calendar-view.css'
-import { isEqual } from 'es-toolkit'
 import type { ComponentChildren } from 'preact'
 import {
   carryOut,
@@ -266,12 +265,11 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   }
 
   // Somebody switched off the calendar elsewhere.
-  const hasAddon = (user: typeof currentUser$ extends { getValue(): infer User } ? User : never) =>
-    user?.settings?.userCalendarSettings != null
   scope.own(
     currentUser$.onChange((user, before) => {
-      if (user && hasAddon(before ?? null) && !hasAddon(user) && !isEqual(user.id, undefined))
-        void scope.service('TavrikUrlService').goToState({ name: 'index' })
+      const isOn = user?.settings?.userCalendarSettings != null
+      const wasOn = before?.settings?.userCalendarSettings != null
+      if (user && wasOn && !isOn) void scope.service('TavrikUrlService').goToState({ name: 'index' })
     }),
   )
 

@@ -1,7 +1,6 @@
-import { ObservableValue, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { UserView } from '#contract/views'
-import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import { type UserViewType, viewTypes } from '#shared/views/view-types'
 import { type UserViewOption, ViewTypes } from './view-types'
@@ -26,27 +25,16 @@ export const CreateUserViewDialog = defineDialog<CreateUserViewInput, UserView>(
   ({ assignedToCurrentUser$ }, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const { getCurrentUserId } = scope.service('AuthenticationService')
-    const isCreating$ = ObservableValue(false)
     async function create({ type, title }: UserViewOption): Promise<void> {
-      // Pressed twice, it makes one.
-      if (peek(isCreating$)) return
-      isCreating$.setValue(true)
-      try {
-        const settings = settingsFor(type, peek(assignedToCurrentUser$) ? getCurrentUserId() : undefined)
-        const { create } = store.userView({ uuid: createUUID() })
-        void $dialog.finish(await store.dispatch(create({ type, name: title, ...(settings && { settings }) })))
-      } catch (error) {
-        // It waits for a connection: one more press would make a second one.
-        if (TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE') void $dialog.cancel()
-      } finally {
-        isCreating$.setValue(false)
-      }
+      const settings = settingsFor(type, peek(assignedToCurrentUser$) ? getCurrentUserId() : undefined)
+      const { create } = store.userView({ uuid: createUUID() })
+      void $dialog.finish(await store.dispatch(create({ type, name: title, ...(settings && { settings }) })))
     }
     return () => (
       <>
         <DialogHeader title={text('PERSONAL_VIEWS.NEW')} />
         <DialogContent>
-          <ViewTypes isBusy={isCreating$.getValue()} onChoose={option => void create(option)} />
+          <ViewTypes create={create} onWaiting={$dialog.cancel} />
         </DialogContent>
       </>
     )

@@ -1,8 +1,7 @@
-import { ObservableValue, peek, text } from '#client/core'
+import { peek, text } from '#client/core'
 import { DialogContent, DialogHeader, defineDialog } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import type { WorkspaceView } from '#contract/views'
-import { TavrikError } from '#shared/errors/errors'
 import { isWorkspaceViewContainer } from '#shared/lists/resource-types'
 import { createUUID } from '#shared/utils/random'
 import { type UserViewOption, ViewTypes } from './view-types'
@@ -23,7 +22,6 @@ export const CreateWorkspaceViewDialog = defineDialog<
   ({ workspace$, parentWorkspaceIdForNewWorkspace$ }, scope, $dialog) => {
     const store = scope.service('TavrikStore')
     const { selectedOrganizationId$ } = scope.service('SelectedOrganizationService')
-    const isCreating$ = ObservableValue(false)
 
     async function getWorkspace({ title, iconClassNames }: UserViewOption): Promise<Workspace> {
       const given = peek(workspace$)
@@ -40,25 +38,16 @@ export const CreateWorkspaceViewDialog = defineDialog<
       return store.dispatch(store.workspace({ id: made.id }).update({ iconClassNames }))
     }
     async function create(option: UserViewOption): Promise<void> {
-      if (peek(isCreating$)) return
-      isCreating$.setValue(true)
-      try {
-        const workspace = await getWorkspace(option)
-        const { create } = store.workspaceView({ workspaceId: workspace.id, uuid: createUUID() })
-        const view = await store.dispatch(create({ type: option.type, name: option.title }))
-        void $dialog.finish({ workspace, view })
-      } catch (error) {
-        // It waits for a connection: one more press would make a second one.
-        if (TavrikError.from(error).key === 'NOT_AVAILABLE_OFFLINE') void $dialog.cancel()
-      } finally {
-        isCreating$.setValue(false)
-      }
+      const workspace = await getWorkspace(option)
+      const { create } = store.workspaceView({ workspaceId: workspace.id, uuid: createUUID() })
+      const view = await store.dispatch(create({ type: option.type, name: option.title }))
+      void $dialog.finish({ workspace, view })
     }
     return () => (
       <>
         <DialogHeader title={text('PERSONAL_VIEWS.NEW')} />
         <DialogContent>
-          <ViewTypes isShared isBusy={isCreating$.getValue()} onChoose={option => void create(option)} />
+          <ViewTypes isShared create={create} onWaiting={$dialog.cancel} />
         </DialogContent>
       </>
     )

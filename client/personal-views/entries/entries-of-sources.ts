@@ -21,6 +21,7 @@ import type { EntriesOfSources, ListSource } from '#contract/global-entries'
 import type { TagAssignment } from '#contract/tags'
 import { dayAt, getZone } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
+import type { FilterContext } from '#shared/filters/context'
 import { compileFilter } from '#shared/filters/filter-entries'
 import { compileOrderForSources } from '#shared/sorting/entry-order'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
@@ -58,6 +59,20 @@ export interface LoadedSources {
   hold(uuid: string): Stop
 }
 
+/** Whether an entry passes the filter of its list. */
+export function compileFilters(
+  { sources, listElementsByListId, userTagAssignments }: SourcesQuestion,
+  currentUser: FilterContext['currentUser'],
+): (entry: ListEntry) => boolean {
+  const tests = new Map(
+    sources.map(({ listId, filter }) => {
+      const listElementsByUuid = keyBy(listElementsByListId[listId] ?? [], ({ uuid }) => uuid)
+      return [listId, compileFilter(filter, { listElementsByUuid, currentUser, userTagAssignments })]
+    }),
+  )
+  return entry => tests.get(entry.listId)?.(entry) === true
+}
+
 const maxPageLength = 5000
 /** In milliseconds. A new device has a copy of one list after the other, and each says that there is news. */
 const betweenReloads = 3000
@@ -86,18 +101,12 @@ export function openEntriesOfSources(
     { distinctUntilChanged: true },
   )
 
-  function compile({ sources, listElementsByListId, userTagAssignments }: SourcesQuestion) {
+  function compile(question: SourcesQuestion) {
     const currentUser = reader$.getValue()
-    const tests = new Map(
-      sources.map(({ listId, filter }) => {
-        const listElementsByUuid = keyBy(listElementsByListId[listId] ?? [], ({ uuid }) => uuid)
-        return [listId, compileFilter(filter, { listElementsByUuid, currentUser, userTagAssignments })]
-      }),
-    )
     return {
-      sources,
-      order: compileOrderForSources({ sources, listElementsByListId, currentUser }),
-      isWanted: (entry: ListEntry) => tests.get(entry.listId)?.(entry) === true,
+      sources: question.sources,
+      order: compileOrderForSources({ ...question, currentUser }),
+      isWanted: compileFilters(question, currentUser),
     }
   }
   type Asked = ReturnType<typeof compile> & { gaps?: Gaps }
@@ -221,18 +230,13 @@ export function openEntriesOfSources(
   const listIds$ = scope.ComputedObservableValue(() => asked$.getValue()?.sources.map(({ listId }) => listId) ?? [], {
     distinctUntilChanged: true,
   })
-  let following = scope.child('lists')
-  scope.own(
-    listIds$.stream(listIds => {
-      following.end()
-      following = scope.child('lists')
-      for (const listId of listIds) {
-        const entries = store.entries({ listId })
-        following.own(inSight.follow(entries))
-        following.own(entries.onReloadNeeded(reloadSoon))
-      }
-    }),
-  )
+  scope.follow(listIds$, (listIds, life) => {
+    for (const listId of listIds) {
+      const entries = store.entries({ listId })
+      life.own(inSight.follow(entries))
+      life.own(entries.onReloadNeeded(reloadSoon))
+    }
+  })
   async function loadAll(): Promise<void> {
     while (peek(hasMore$) && !scope.isEnded) {
       await loadMore()

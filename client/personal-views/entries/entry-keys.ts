@@ -27,18 +27,13 @@ export function listenForEntryKeys(
     void scroller.scrollTo({ rowIndex: 0 })
     scope.after(0, () => scroller.findElement('lead')?.querySelector('textarea')?.focus())
   }
-  let keys = scope.child('keys')
-  scope.own(
-    onlyListId$.stream(listId => {
-      keys.end()
-      if (listId === undefined) return
-      keys = scope.child('keys')
-      const selection = selectionOf(keys, listId)
-      keys.own(selection.clear)
-      const scopeName = 'groupedEntriesScope'
-      listenForCardShortcuts(keys, { scopeName, selection, scroller, leave: focusAddLine, canReorder })
-    }),
-  )
+  scope.follow(onlyListId$, (listId, keys) => {
+    if (listId === undefined) return
+    const selection = selectionOf(keys, listId)
+    keys.own(selection.clear)
+    const scopeName = 'groupedEntriesScope'
+    listenForCardShortcuts(keys, { scopeName, selection, scroller, leave: focusAddLine, canReorder })
+  })
   return box =>
     scope.listen<KeyboardEvent>(box, 'keydown', event => {
       if (peek(onlyListId$) === undefined) moveByArrows(box, '.tavrik-badge', event)

@@ -4,7 +4,7 @@ import type { ComponentChildren } from 'preact'
 import { component, isVirtualOccurrence, type Observable, peek, tavrikIsOnMobile, text } from '#client/core'
 import { EntryCard, type EntryCardProps, holdEditedCards } from '#client/lists/card'
 import { Button, Count, classes, Loaded, makeVirtualScroller, Notice, Skeleton, VirtualScroller } from '#client/ui'
-import { type ColumnRow, cardDrags, columnRows, EntryOfRow } from '#client/viewModi/framework'
+import { type ColumnRow, cardDrags, columnRows, contentOfGroups, EntryOfRow } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { listenForEntryKeys } from './entry-keys'
@@ -48,28 +48,14 @@ export const EntryRows = component<EntryRowsProps>('tavrikEntryRows', (props, sc
   const isPanel = peek(props.isPanel$) === true
   const isInLines = !isPanel || peek(props.isInLines$) === true
 
-  const content$ = scope.ComputedObservableValue(() => {
-    const groups = entries.groups$.getValue()
-    const all = groups.flatMap(group => group.entries)
-    const places = new Map(all.map(({ uuid }, place) => [uuid, place]))
-    let start = 0
-    const titled = groups.map(({ id, title, entries: { length } }) => {
-      const group = { id: String(id), title: entries.isGrouped ? title : null, start, count: length }
-      start += length
-      return group
-    })
-    return {
-      entries: {
-        total: all.length,
-        at: (index: number) => all[index],
-        placeOf: (key: string) => places.get(key) ?? -1,
-      },
-      groups: titled,
-      before: ['lead'],
-      after: [all.length ? (entries.hasMore$.getValue() ? 'more' : 'end') : 'empty'],
-    }
+  const rows$ = scope.ComputedObservableValue(() => {
+    const groups = entries.groups$
+      .getValue()
+      .map(group => ({ ...group, id: String(group.id), title: entries.isGrouped ? group.title : null }))
+    const content = contentOfGroups(groups)
+    const end = entries.hasMore$.getValue() ? 'more' : 'end'
+    return columnRows({ ...content, before: ['lead'], after: [content.entries.total ? end : 'empty'] })
   })
-  const rows$ = scope.ComputedObservableValue(() => columnRows(content$.getValue()))
   const rowHeight = isInLines ? heights.line : heights.box
   const scroller = makeVirtualScroller<ColumnRow>(scope, { rows$, rowHeight, preRenderRows: 3 })
   scope.createEffect(() => {

@@ -1,5 +1,5 @@
 /** What a view over many lists shows: which entries of which lists, in which order, and under which headings. */
-import { keyBy, sortBy } from 'es-toolkit'
+import { sortBy } from 'es-toolkit'
 import { type Observable, peek, type Scope } from '#client/core'
 import { mapResult, openUnderNotice, type PartialResult, partialResult } from '#client/ui'
 import { followPlanned, type PlannedQuestion } from '#client/viewModi/framework'
@@ -7,9 +7,8 @@ import type { FilterTree, ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { TagAssignment } from '#contract/tags'
 import type { DaySpan } from '#shared/dates/entry-dates'
-import { compileFilter } from '#shared/filters/filter-entries'
 import type { OrderBy } from '#shared/sorting/sorting-handler'
-import { type LoadedSources, openEntriesOfSources, type SourcesQuestion } from './entries-of-sources'
+import { compileFilters, type LoadedSources, openEntriesOfSources, type SourcesQuestion } from './entries-of-sources'
 import { type FieldsByListId, followFieldsOfLists } from './fields-of-lists'
 
 export interface FieldsOfList {
@@ -121,18 +120,9 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
     const coming = openUnderNotice(planned$.getValue())
     const question = question$.getValue()
     if (!coming.length || !question) return []
-    const { sources, listElementsByListId, userTagAssignments } = openUnderNotice(question)
-    const currentUser = currentUser$.getValue()
+    const isWanted = compileFilters(openUnderNotice(question), currentUser$.getValue())
     const stored = new Set(entries.entries$.getValue().flatMap(({ occurrence }) => keyOfOccurrence(occurrence)))
-    const tests = new Map(
-      sources.map(({ listId, filter }) => {
-        const listElementsByUuid = keyBy(listElementsByListId[listId] ?? [], ({ uuid }) => uuid)
-        return [listId, compileFilter(filter, { listElementsByUuid, currentUser, userTagAssignments })]
-      }),
-    )
-    return coming.filter(
-      entry => !stored.has(keyOfOccurrence(entry.occurrence)[0] ?? '') && tests.get(entry.listId)?.(entry),
-    )
+    return coming.filter(entry => !stored.has(keyOfOccurrence(entry.occurrence)[0] ?? '') && isWanted(entry))
   })
 
   const groups$ = scope.ComputedObservableValue((): readonly ShownGroup[] => {

@@ -1,9 +1,10 @@
 /** Open tasks of many lists by the day on which they are due, late ones first. */
 import { upperFirst } from 'es-toolkit'
-import { component, getLocale, ObservableValue, peek, text } from '#client/core'
+import { formatDay } from '#client/controls'
+import { component, ObservableValue, peek, text } from '#client/core'
 import { Tab, Tabs } from '#client/ui'
-import { getDaysOfEntry } from '#shared/dates/entry-dates'
-import { writeDay } from '#shared/dates/zones'
+import { type DaySpan, getDaysOfEntry } from '#shared/dates/entry-dates'
+import { startOfWeek } from '#shared/dates/zones'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { getStartOfTheWeek } from '#shared/formats/dates'
 import { EntryRows } from '../entries/entry-rows'
@@ -17,13 +18,6 @@ import { onlyMineTerm, onlyMineTool } from './only-mine'
 import { byDueDate, orderFor, orderTool, type VirtualOrder } from './order-tool'
 import { showDatesFrom } from './shown-dates'
 
-/** Days count from 1970. Both belong to it. */
-interface DayRange {
-  first: number
-  last: number
-}
-const isoWeekdayOf = (day: number) => ((((day + 3) % 7) + 7) % 7) + 1
-
 export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
   const { findElement, buildFilterTree } = frame
@@ -32,12 +26,11 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
   const { zone$, today$ } = days
   const days$ = ObservableValue<'next' | 'week'>('next')
   const range$ = scope.ComputedObservableValue(
-    (): DayRange => {
+    (): DaySpan => {
       const today = today$.getValue()
-      if (days$.getValue() === 'next') return { first: today, last: today + 6 }
-      const { isoWeekday } = getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)
-      const first = today - ((isoWeekdayOf(today) - isoWeekday + 7) % 7)
-      return { first, last: first + 6 }
+      const start = getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)
+      const firstDay = days$.getValue() === 'next' ? today : startOfWeek(today, start)
+      return { firstDay, lastDay: firstDay + 6 }
     },
     { distinctUntilChanged: true },
   )
@@ -46,14 +39,11 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
   const getOrder = () => order$.getValue() ?? byDueDate(frame)
 
   function nameDay(day: number): Pick<GroupHeading, 'title' | 'detail'> {
-    const date = writeDay(day)
-    const shortDate = new Intl.DateTimeFormat(getLocale(), { day: 'numeric', month: 'short', timeZone: 'UTC' })
-    const detail = shortDate.format(Date.parse(date))
+    const detail = formatDay(day, { day: 'numeric', month: 'short' })
     const away = day - today$.getValue()
     if (away === 0) return { title: text('DATE_AND_TIME.TODAY'), detail }
     if (away === 1) return { title: text('DATE_AND_TIME.TOMORROW'), detail }
-    const weekday = new Intl.DateTimeFormat(getLocale(), { weekday: 'long', timeZone: 'UTC' })
-    return { title: upperFirst(weekday.format(Date.parse(date))), detail }
+    return { title: upperFirst(formatDay(day, { weekday: 'long' })), detail }
   }
 
   const entries = openGroupedEntries(scope, {
@@ -63,7 +53,7 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
       const dueDate = findElement('dueDate', listElements)
       const isOpen = dueDate && doneTerm({ list, listElements }, false)
       if (!isOpen) return null
-      const dateTo = endOfDay(range$.getValue().last, zone$.getValue())
+      const dateTo = endOfDay(range$.getValue().lastDay, zone$.getValue())
       const { dateTerm } = makeFilterTreeBuilder({ listElements })
       const isDue = dateTerm({ elementId: dueDate.id, dateType: 10, dateTo })
       return buildFilterTree([isDue, isOpen, ...onlyMineTerm(frame, listElements)], listElements)
@@ -71,19 +61,19 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
     getOrderBy: ({ listElements }) => orderFor(getOrder(), listElements),
     planned: {
       getDays: () => ({
-        firstDay: Math.max(today$.getValue(), range$.getValue().first),
-        lastDay: range$.getValue().last,
+        firstDay: Math.max(today$.getValue(), range$.getValue().firstDay),
+        lastDay: range$.getValue().lastDay,
       }),
       findDateElement: ({ listElements }) => findElement('dueDate', listElements),
     },
     getGroup({ listElements, listEntry }) {
       const dueDate = findElement('dueDate', listElements)
       const span = dueDate && getDaysOfEntry({ listEntry, listElement: dueDate, timezone: zone$.getValue().id })
-      const { first } = range$.getValue()
-      if (!span || span.lastDay < first) return { id: 'overdue', title: text('OVERDUE'), sortOrder: -1 }
+      const { firstDay } = range$.getValue()
+      if (!span || span.lastDay < firstDay) return { id: 'overdue', title: text('OVERDUE'), sortOrder: -1 }
       // What has begun and goes on is nothing late.
-      const day = Math.max(span.firstDay, first)
-      return { id: day, ...nameDay(day), sortOrder: day - first }
+      const day = Math.max(span.firstDay, firstDay)
+      return { id: day, ...nameDay(day), sortOrder: day - firstDay }
     },
   })
   const chooseOrder = (virtualElement: VirtualElement) => {
@@ -109,7 +99,7 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
         entries={entries}
         label={frame.view.name}
         showsList
-        splitElementsFilter={showDatesFrom(days, () => range$.getValue().first)}
+        splitElementsFilter={showDatesFrom(days, () => range$.getValue().firstDay)}
         sortedBy={() => getOrder()?.virtualElement.name}
         drawEmpty={() => drawNothingDue(frame, text('PERSONAL_VIEWS.NOTHING_DUE'))}
       />

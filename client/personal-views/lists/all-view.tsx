@@ -1,6 +1,6 @@
 /** Every task of all lists, by list or by what the lists have in common. */
 import { component, peek, text } from '#client/core'
-import { Empty, NothingFound } from '#client/ui'
+import { Empty } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
@@ -10,6 +10,7 @@ import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame, type ViewTool } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import { concretizeVirtualElement, type VirtualElement } from '../virtual/virtual-elements'
+import { drawNothing } from './nothing-due'
 import { byHand, orderFor, orderTool, type VirtualOrder } from './order-tool'
 
 const { Categories, Persons } = elementcategoriesByName
@@ -128,14 +129,13 @@ export const AllView = component<PersonalViewProps>('tavrikUserAllView', ({ init
         hasHeadingLinks={groupBy$.getValue() === null}
         onHeadingPress={({ id }) => openList(id)}
         drawEmpty={() =>
-          frame.filter.filterIsEmpty$.getValue() ? (
+          drawNothing(
+            frame,
             <Empty
               icon="list-check"
               title={text('PERSONAL_VIEWS.NO_TASKS')}
               text={text('PERSONAL_VIEWS.NO_TASKS_TEXT')}
-            />
-          ) : (
-            <NothingFound onClear={frame.filter.clearFilter} />
+            />,
           )
         }
       />

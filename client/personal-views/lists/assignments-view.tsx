@@ -2,7 +2,7 @@
 import { uniq } from 'es-toolkit'
 import { component, type Observable, peek, text } from '#client/core'
 import { AssignedToMeFilter, tavrikAssignedToUserId$ } from '#client/lists/tags'
-import { Button, Empty, followCollaborators, NothingFound, Notice } from '#client/ui'
+import { Button, Empty, followCollaborators, Notice } from '#client/ui'
 import type { PublicUser } from '#contract/accounts'
 import type { Workspace } from '#contract/lists'
 import type { MatchingAccesses } from '#contract/people'
@@ -13,6 +13,7 @@ import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import { NewEntryLine } from './new-entry-line'
+import { drawNothing } from './nothing-due'
 import { byDueDate, whatIsDueFirst } from './order-tool'
 
 const maxRecent = 5
@@ -123,11 +124,7 @@ export const AssignmentsView = component<PersonalViewProps>('tavrikUserAssignmen
         sortedBy={() => byDueDate(frame)?.virtualElement.name}
         lead={lead()}
         drawEmpty={() =>
-          frame.filter.filterIsEmpty$.getValue() ? (
-            <Empty icon="user-check" title={text('PERSONAL_VIEWS.NOTHING_ASSIGNED')} />
-          ) : (
-            <NothingFound onClear={frame.filter.clearFilter} />
-          )
+          drawNothing(frame, <Empty icon="user-check" title={text('PERSONAL_VIEWS.NOTHING_ASSIGNED')} />)
         }
       />
     </ViewFrame>

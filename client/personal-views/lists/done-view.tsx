@@ -1,11 +1,12 @@
 /** What is done, in all lists. */
 import { component, peek, text } from '#client/core'
-import { Empty, NothingFound } from '#client/ui'
+import { Empty } from '#client/ui'
 import { EntryRows } from '../entries/entry-rows'
 import { openGroupedEntries } from '../entries/grouped-entries'
 import { doneTerm, openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
+import { drawNothing } from './nothing-due'
 
 export const DoneView = component<PersonalViewProps>('tavrikUserDoneView', ({ initialView$ }, scope) => {
   const frame = openPersonalView(scope, peek(initialView$))
@@ -24,13 +25,7 @@ export const DoneView = component<PersonalViewProps>('tavrikUserDoneView', ({ in
         entries={entries}
         label={frame.view.name}
         showsList
-        drawEmpty={() =>
-          frame.filter.filterIsEmpty$.getValue() ? (
-            <Empty icon="check" title={text('PERSONAL_VIEWS.NOTHING_DONE')} />
-          ) : (
-            <NothingFound onClear={frame.filter.clearFilter} />
-          )
-        }
+        drawEmpty={() => drawNothing(frame, <Empty icon="check" title={text('PERSONAL_VIEWS.NOTHING_DONE')} />)}
       />
     </ViewFrame>
   )

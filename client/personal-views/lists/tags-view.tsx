@@ -2,7 +2,7 @@
 import { isEqual, uniq } from 'es-toolkit'
 import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { loadUserTags, tavrikUserTagsFilterByTagId$, UserTagsFilter } from '#client/lists/tags'
-import { Button, Empty, type MenuItems, NothingFound, Notice } from '#client/ui'
+import { Button, Empty, type MenuItems, Notice } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import type { TagAssignment } from '#contract/tags'
@@ -14,6 +14,7 @@ import { openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import { NewEntryLine } from './new-entry-line'
+import { drawNothing } from './nothing-due'
 
 const maxRecent = 5
 
@@ -123,10 +124,9 @@ export const TagsView = component<PersonalViewProps>('tavrikUserTagsView', ({ in
         showsList
         lead={lead()}
         drawEmpty={() =>
-          frame.filter.filterIsEmpty$.getValue() ? (
-            <Empty icon="star" title={text('PERSONAL_VIEWS.NOTHING_TAGGED')} text={text('PERSONAL_VIEWS.TAGS_INFO')} />
-          ) : (
-            <NothingFound onClear={frame.filter.clearFilter} />
+          drawNothing(
+            frame,
+            <Empty icon="star" title={text('PERSONAL_VIEWS.NOTHING_TAGGED')} text={text('PERSONAL_VIEWS.TAGS_INFO')} />,
           )
         }
       />

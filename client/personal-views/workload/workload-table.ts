@@ -1,8 +1,8 @@
 /** The hours of people as a table: a row for each, a column for each period. */
-import { getLocale, text } from '#client/core'
+import { formatDay } from '#client/controls'
+import { text } from '#client/core'
 import {
   columnOfDay,
-  type DayRange,
   daysOfColumn,
   type TimeUnit,
   unassignedFakeUser,
@@ -10,11 +10,12 @@ import {
   type WorkloadRules,
   type WorkloadStatistics,
 } from '#client/viewModi/workload'
+import type { DaySpan } from '#shared/dates/entry-dates'
 import { dayLength } from '#shared/dates/zones'
 
 interface Input {
   /** Both days belong to it. It grows to whole periods. */
-  span: DayRange
+  span: DaySpan
   unit: TimeUnit
   isoWeekday: number
   people: readonly WorkloadPerson[]
@@ -26,14 +27,14 @@ interface Input {
 export const usualSpans: Readonly<Record<TimeUnit, number>> = { day: 31, week: 12, month: 12, quarter: 20, year: 5 }
 
 /** "05 Mar 2024", "04-10 Mar 2024", "2024/Q1", "2024" */
-function namePeriod({ firstDay, lastDay }: DayRange, unit: TimeUnit): string {
+function namePeriod({ firstDay, lastDay }: DaySpan, unit: TimeUnit): string {
   const first = new Date(firstDay * dayLength)
   const last = new Date(lastDay * dayLength)
   const year = first.getUTCFullYear()
   if (unit === 'year') return String(year)
   if (unit === 'quarter') return `${year}/Q${Math.floor(first.getUTCMonth() / 3) + 1}`
   const dayOf = (date: Date) => String(date.getUTCDate()).padStart(2, '0')
-  const month = new Intl.DateTimeFormat(getLocale(), { month: 'short', timeZone: 'UTC' }).format(last)
+  const month = formatDay(lastDay, { month: 'short' })
   const end = `${dayOf(last)} ${month} ${last.getUTCFullYear()}`
   return unit === 'day' ? end : `${dayOf(first)}-${end}`
 }

@@ -1,27 +1,27 @@
 /** Who has how much to do on which days, over many lists. */
+import { formatDay } from '#client/controls'
 import './workload-view.css'
 import { isEqual, uniq } from 'es-toolkit'
 
 import {
   component,
   getLanguage,
-  getLocale,
   type Observable,
   ObservableValue,
   peek,
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { type Dialog, faceOf, followCollaborators, Loaded, type MenuItems } from '#client/ui'
+import { type Dialog, faceOf, followCollaborators, Loaded } from '#client/ui'
 import {
   followWorkload,
   isTimeUnit,
   makeTimeAxis,
+  nameOfUnit,
   readWorkloadTask,
   type TimeAxis,
-  type TimeUnit,
-  timeUnits,
   unassignedPerson,
+  unitItems,
   Workload,
   type WorkloadCell,
   type WorkloadRules,
@@ -29,7 +29,6 @@ import {
 import type { ListEntry } from '#contract/entries'
 import type { UserFilter } from '#contract/people'
 import type { User } from '#contract/users'
-import { dayLength } from '#shared/dates/zones'
 import { isSourceFilterEmpty, type SourceFilter } from '#shared/filters/source-filter'
 import { getTaskData } from '#shared/tasks/tasks'
 import { openGroupedEntries } from '../entries/grouped-entries'
@@ -39,7 +38,6 @@ import { defaultUserFilter } from './user-filter.dialog'
 
 /** In pixels. */
 const widths = tavrikIsOnMobilePhone ? { people: 168, undated: 56 } : { people: 248, undated: 80 }
-const nameOfUnit = (unit: TimeUnit) => text(`WORKLOAD.${unit.toUpperCase() as Uppercase<TimeUnit>}`)
 
 export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResourcePlanningView', (props, scope) => {
   const frame = openPersonalView(scope, peek(props.initialView$))
@@ -178,15 +176,6 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
   }
 
   // ---- Tools
-  const unitItems = (): MenuItems =>
-    timeUnits.map(unit => ({
-      title: nameOfUnit(unit),
-      isSelected: unit === axis.unit$.getValue(),
-      onPress: () => {
-        axis.setUnit(unit)
-        saveSettings({ unit })
-      },
-    }))
   function describePeople(): string {
     const { mode, userIds = [], groupIds = [] } = userFilter$.getValue()
     if (mode === 'denyList' && !userIds.length && !groupIds.length) return text('USER_CALENDAR_VIEW.EVERYBODY')
@@ -194,7 +183,12 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
   }
   const tools = (): readonly ViewTool[] => [
     { key: 'today', text: text('DATE_AND_TIME.TODAY'), onPress: () => axis.showToday() },
-    { key: 'unit', text: nameOfUnit(axis.unit$.getValue()), isChoice: true, items: unitItems },
+    {
+      key: 'unit',
+      text: nameOfUnit(axis.unit$.getValue()),
+      isChoice: true,
+      items: () => unitItems(axis, saveSettings),
+    },
     {
       key: 'people',
       sign: 'users',
@@ -263,11 +257,7 @@ const MonthInSight = component<{ axis: TimeAxis }>('tavrikMonthInSight', ({ axis
   )
   return () => {
     const first = first$.getValue()
-    const format = new Intl.DateTimeFormat(getLocale(), {
-      month: tavrikIsOnMobilePhone ? 'short' : 'long',
-      year: 'numeric',
-      timeZone: 'UTC',
-    })
-    return <span class="ui-truncate">{first === undefined ? '' : format.format(first * dayLength)}</span>
+    const month = tavrikIsOnMobilePhone ? 'short' : 'long'
+    return <span class="ui-truncate">{first === undefined ? '' : formatDay(first, { month, year: 'numeric' })}</span>
   }
 })

@@ -2,6 +2,8 @@
  * The frame of every calendar: where one is, the ways elsewhere, and the grid of the chosen mode. Its screen gives it
  * lists, rights and settings as a `CalendarHost`.
  */
+import { formatDay } from '#client/controls'
+import { startOfWeek } from '#shared/dates/zones'
 import './calendar.css'
 import {
   component,
@@ -16,16 +18,7 @@ import {
 import { Button, classes, DialogToggle, type MenuItems, MenuToggle, marksWhenFull, Tab, Tabs } from '#client/ui'
 import { CalendarBody } from './calendar-body'
 import type { CalendarHost } from './calendar-host'
-import {
-  dayOfDate,
-  formatDay,
-  getCalendarWeekText,
-  getDateText,
-  startOfWeek,
-  stepFrom,
-  type ViewModeId,
-  viewModes,
-} from './engine/days'
+import { dayOfDate, getCalendarWeekText, getDateText, stepFrom, type ViewModeId, viewModes } from './engine/days'
 import { type GridContext, makeGridContext } from './grids/grid-context'
 import { CalendarMonth } from './grids/month'
 import { MonthOfDots } from './grids/month-of-dots'

@@ -4,15 +4,13 @@ import type texts from '#localization/en/viewModi.calendar.json'
 export { Calendar } from './calendar'
 export { CalendarBody } from './calendar-body'
 export type { CalendarHost, NewEntryDates } from './calendar-host'
-export { CalendarDataLogic, type CalendarFilterData, type CalendarInputs } from './engine/calendar-data-logic'
+export { CalendarDataLogic } from './engine/calendar-data-logic'
 export {
-  formatDay,
   getCalendarWeekText,
   plainDate,
   readViewMode,
   startOfMonth,
   startOfNextMonth,
-  startOfWeek,
   type ViewModeId,
   viewModes,
 } from './engine/days'

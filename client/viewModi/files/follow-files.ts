@@ -21,21 +21,16 @@ export function followFiles(scope: Scope, listIds$: Observable<readonly number[]
     if (known.get(entry.uuid) !== files) changeSoon()
     known.set(entry.uuid, files)
   }
-  let following = scope.child('lists')
-  scope.own(
-    listIds$.stream(listIds => {
-      following.end()
-      following = scope.child('lists')
-      for (const listId of listIds) {
-        const entries = store.entries({ listId })
-        following.own(entries.onReloadNeeded(changeSoon))
-        following.own(
-          entries.subscribe(({ added = [], changed = [], removed = [] }) => {
-            for (const entry of [...added, ...changed]) note(entry, filesOf(entry))
-            for (const entry of removed) note(entry, '')
-          }),
-        )
-      }
-    }),
-  )
+  scope.follow(listIds$, (listIds, life) => {
+    for (const listId of listIds) {
+      const entries = store.entries({ listId })
+      life.own(entries.onReloadNeeded(changeSoon))
+      life.own(
+        entries.subscribe(({ added = [], changed = [], removed = [] }) => {
+          for (const entry of [...added, ...changed]) note(entry, filesOf(entry))
+          for (const entry of removed) note(entry, '')
+        }),
+      )
+    }
+  })
 }

@@ -1,27 +1,21 @@
 /** For views that stay whole while a filter is on, such as a tree: it marks what it finds, and hides nothing. */
-import { type Observable, ObservableValue, type Scope } from '#client/core'
-import { type ListViewContext, openListEntries } from '#client/lists'
+import { partition } from 'es-toolkit'
+import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { followFilter, type ListViewContext, openListEntries } from '#client/lists'
+import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { compileFilter } from '#shared/filters/filter-entries'
+import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-paths'
 
 export function openMarkedEntries(
   scope: Scope,
   context: ListViewContext,
   ownOrder$?: Parameters<typeof openListEntries>[2],
 ) {
-  const { listElements$, filterTree$, commands } = context
-  const { currentUser$ } = scope.service('AuthenticationService')
+  const { filterTree$, commands } = context
   const unfiltered = { filterTree$: ObservableValue(null), commands: { ...commands, setCounts: () => {} } }
   const all = openListEntries(scope, { ...context, ...unfiltered }, ownOrder$)
-  const isMatch$ = scope.ComputedObservableValue(
-    [filterTree$, listElements$, currentUser$],
-    (filter, elements, currentUser) =>
-      compileFilter(filter, {
-        listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
-        currentUser,
-      }),
-  )
+  const isMatch$ = followFilter(scope, context)
   const matching$ = scope.ComputedObservableValue([all.entries$, isMatch$, filterTree$], (entries, isMatch, filter) =>
     filter ? entries.filter(isMatch) : entries,
   )
@@ -33,7 +27,7 @@ export function openMarkedEntries(
 }
 
 /** Makes the tree: the field that the view names, else the first. The list screen offers to create it before. */
-export const followSubentriesElement = (scope: Scope, { listElements$, view }: ListViewContext) =>
+const followSubentriesElement = (scope: Scope, { listElements$, view }: ListViewContext) =>
   scope.ComputedObservableValue(
     [listElements$, view.settings$ as Observable<{ subentriesElementShortId?: string }>],
     (elements, { subentriesElementShortId }) => {
@@ -42,3 +36,58 @@ export const followSubentriesElement = (scope: Scope, { listElements$, view }: L
     },
     { distinctUntilChanged: true },
   )
+
+/** Those that are part of the tree, and the others. */
+export function splitByTree(
+  scope: Scope,
+  entries$: Observable<readonly ListEntry[]>,
+  element$: Observable<Pick<ListElement, 'uuid'>>,
+) {
+  const parts$ = scope.ComputedObservableValue([entries$, element$], (entries, element) => {
+    const { connected } = subentryKeysOf(element)
+    return partition(entries, entry => Boolean(entry[connected]))
+  })
+  return {
+    connected$: scope.ComputedObservableValue((): readonly ListEntry[] => parts$.getValue()[0]),
+    unconnected$: scope.ComputedObservableValue((): readonly ListEntry[] => parts$.getValue()[1]),
+  }
+}
+
+/** What a search leaves open: the branches that lead to what it found. */
+export function findFolded(
+  tree: readonly ListEntry[],
+  isMatch: (entry: ListEntry) => boolean,
+  { parents, references }: SubentryKeys,
+): string[] {
+  const open = new Set(tree.filter(isMatch).flatMap(entry => entry[parents] ?? []))
+  return tree.flatMap(entry => (entry[references]?.length && !open.has(entry.uuid) ? entry.uuid : []))
+}
+
+/** The whole tree of a list. A filter marks what it finds there, and folds the other branches. */
+export function openMarkedTree(scope: Scope, context: ListViewContext) {
+  const { filterTree$ } = context
+  const element$ = followSubentriesElement(scope, context)
+  const order$ = scope.ComputedObservableValue([element$], ({ id }) => [{ elementId: id, direction: 'asc' as const }])
+  const { all, isMatch$ } = openMarkedEntries(scope, context, order$)
+  const parts = splitByTree(scope, all.entries$, element$)
+
+  /**
+   * `pauseMs`: whoever types a search is not to see branches open and fold with every letter. What it returns is for a
+   * view that opens with a filter, once all is there.
+   */
+  function foldByFilter(collapsedEntryUuids$: ObservableValue<readonly string[]>, pauseMs: number): () => void {
+    function fold(): void {
+      const keys = subentryKeysOf(peek(element$))
+      collapsedEntryUuids$.setValue(peek(filterTree$) ? findFolded(peek(parts.connected$), peek(isMatch$), keys) : [])
+    }
+    let stopTyping = () => {}
+    scope.own(
+      filterTree$.onChange(() => {
+        stopTyping()
+        stopTyping = scope.after(pauseMs, fold)
+      }),
+    )
+    return () => peek(filterTree$) && fold()
+  }
+  return { element$, all, isMatch$, ...parts, foldByFilter }
+}

@@ -2,9 +2,9 @@
 import { component, type Observable, type Scope, text } from '#client/core'
 import { classes, tip } from '#client/ui'
 import type { TableController } from '#client/viewModi/table'
-import type { DayRange } from '#client/viewModi/workload'
 import type { ListEntry } from '#contract/entries'
 import { type DependencyType, dependencyTypes } from '#shared/constants/data-model/fields'
+import type { DaySpan } from '#shared/dates/entry-dates'
 import { getDependencyType, makeSchedule } from '#shared/entries/schedule'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { anchorOf, arrowHead, arrowPath, type BarBox, isAtStart } from './arrows'
@@ -85,7 +85,7 @@ export function followArrows(scope: Scope, { gantt, table, rows, pulled$ }: Arro
     box: BarBox
     isReplaced: boolean
   }
-  function sideOf(entry: ListEntry, drag: BarDrag | null, days: DayRange | null): Side | undefined {
+  function sideOf(entry: ListEntry, drag: BarDrag | null, days: DaySpan | null): Side | undefined {
     const index = index$.getValue()
     const shown = findShown(entry)
     const row = shown && rows.indexes$.getValue().get(shown.uuid)

@@ -2,9 +2,9 @@
  * What a timeline has to know of all its entries: from when to when the branches of the tree last, and who waits for
  * whom. A change costs as much as the branches that it lies in, not as much as the list.
  */
-import type { DayRange } from '#client/viewModi/workload'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
+import type { DaySpan } from '#shared/dates/entry-dates'
 import { getDaysOfEntry } from '#shared/dates/entry-dates'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { findChanges } from '#shared/sorting/entry-changes'
@@ -23,7 +23,7 @@ export interface Dependency {
 }
 
 /** From the earliest start to the latest end. */
-export const hullOf = (ranges: Iterable<DayRange | null | undefined>): DayRange | null => {
+export const hullOf = (ranges: Iterable<DaySpan | null | undefined>): DaySpan | null => {
   let [firstDay, lastDay] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
   for (const range of ranges) {
     if (!range) continue
@@ -43,11 +43,11 @@ export function makeEntryIndex({ date, subentries, dependencies, timezone }: Ind
   /** By the uuid of their parent. */
   const children = new Map<string, Set<string>>()
   /** Of all below an entry. */
-  const hulls = new Map<string, DayRange | null>()
-  const known = new WeakMap<ListEntry, { days: DayRange | null }>()
+  const hulls = new Map<string, DaySpan | null>()
+  const known = new WeakMap<ListEntry, { days: DaySpan | null }>()
   const dependenciesBySource = new Map<string, readonly Dependency[]>()
 
-  function getDays(entry: ListEntry): DayRange | null {
+  function getDays(entry: ListEntry): DaySpan | null {
     const found = known.get(entry)
     if (found) return found.days
     const days = getDaysOfEntry({ listEntry: entry, listElement: date, timezone })
@@ -83,10 +83,10 @@ export function makeEntryIndex({ date, subentries, dependencies, timezone }: Ind
       yield* below(child)
     }
   }
-  function getHullBelow(uuid: string): DayRange | null {
+  function getHullBelow(uuid: string): DaySpan | null {
     const found = hulls.get(uuid)
     if (found !== undefined) return found
-    const parts: (DayRange | null)[] = []
+    const parts: (DaySpan | null)[] = []
     for (const child of children.get(uuid) ?? []) {
       const entry = entries.get(child)
       parts.push(entry ? getDays(entry) : null, getHullBelow(child))

@@ -1,12 +1,13 @@
 /** The bars of a timeline and all that lies around them, over the rows of its table. */
+import type { DaySpan } from '#shared/dates/entry-dates'
 import './gantt-view.css'
-import { getValueText } from '#client/controls'
+import { formatDay, getValueText } from '#client/controls'
 import { carryOut, component, directive, type Observable, ObservableValue, peek, TavRepeat, text } from '#client/core'
 import { openOccurrence } from '#client/lists/card'
 import { classes, Icon, tip } from '#client/ui'
 import { appearInSteps } from '#client/viewModi/framework'
 import type { TableController } from '#client/viewModi/table'
-import { type DayRange, formatDay, isWeekend, scrollAlong, TimeWindow, yearOf } from '#client/viewModi/workload'
+import { isWeekend, scrollAlong, TimeWindow, yearOf } from '#client/viewModi/workload'
 import type { ListEntry } from '#contract/entries'
 import { addToDay, isCalendarUnit, splitDurationString } from '#shared/dates/durations'
 import { getDaysOfEntry } from '#shared/dates/entry-dates'
@@ -122,7 +123,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
     })
     /** With the own days as they would be after the drop. */
     const hull$ = scope.ComputedObservableValue(
-      (): DayRange | null => {
+      (): DaySpan | null => {
         const [{ entry, uuid }, index, drag] = [row$.getValue(), index$.getValue(), dragOfRow$.getValue()]
         if (!index.hasBranch(uuid)) return null
         const own = index.getDays(entry)
@@ -143,7 +144,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
         </>
       )
 
-    const renderBar = (row: EntryInSight, days: DayRange, color: string) => {
+    const renderBar = (row: EntryInSight, days: DaySpan, color: string) => {
       const { entry, uuid } = row
       const isCritical = critical$.getValue().has(uuid)
       const drag = dragOfRow$.getValue()
@@ -217,7 +218,7 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
         )
       })
     /** After the end of what others wait for, or before it where they may begin earlier. */
-    const renderLags = (row: EntryInSight, days: DayRange) =>
+    const renderLags = (row: EntryInSight, days: DaySpan) =>
       (waiting$.getValue().get(row.uuid) ?? []).flatMap(source => {
         const lag = source[`${dependenciesElement$.getValue().uuid}_tags`]?.[row.uuid]?.lag
         const [number, unit] = splitDurationString(lag) ?? []
@@ -445,7 +446,7 @@ function secondDays({ index$, axis }: GanttController) {
   const daysOf = (listEntry: ListEntry, listElement: { uuid: string }) =>
     getDaysOfEntry({ listEntry, listElement, timezone: peek(axis.timezone$) })
   return {
-    getDays(entry: ListEntry, element: { uuid: string }, isFolded: boolean): DayRange | null {
+    getDays(entry: ListEntry, element: { uuid: string }, isFolded: boolean): DaySpan | null {
       const own = daysOf(entry, element)
       if (!isFolded) return own
       return hullOf([own, ...[...peek(index$).below(entry.uuid)].map(each => daysOf(each, element))])

@@ -6,9 +6,10 @@ import type { ListViewContext } from '#client/lists'
 import { describeError } from '#client/shell'
 import { connectEntries, placeAtEnd } from '#client/viewModi/framework'
 import type { TableController, TableSettingsOwner } from '#client/viewModi/table'
-import { type DayRange, makeTimeAxis } from '#client/viewModi/workload'
+import { makeTimeAxis } from '#client/viewModi/workload'
 import type { ListEntry, NewEntry } from '#contract/entries'
 import { changeDate, type DateChange } from '#shared/dates/change-date'
+import type { DaySpan } from '#shared/dates/entry-dates'
 import { dateValueOf, getDaysOfEntry } from '#shared/dates/entry-dates'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { TavrikError } from '#shared/errors/errors'
@@ -321,7 +322,7 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
     showRow,
     canEdit$: rights.canEdit$,
     /** One that lasts longer is a bar, and a line at its end. */
-    isDiamond: (entry: ListEntry, { firstDay, lastDay }: DayRange): boolean =>
+    isDiamond: (entry: ListEntry, { firstDay, lastDay }: DaySpan): boolean =>
       firstDay === lastDay && entry[`${dependenciesElement$.getValue().uuid}_milestone`] === true,
     /** New entries are part of the tree, today and for a day. */
     valuesOfNewEntry: (): NewEntry => ({

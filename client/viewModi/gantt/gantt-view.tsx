@@ -4,7 +4,7 @@ import { countEntries, type ListViewProps, withoutDialogs } from '#client/lists'
 import { Button, Count, Empty, Icon, Loaded, type MenuItems, MenuToggle, type RowTarget, rowDrags } from '#client/ui'
 import { AddItemControl, type ColumnRow, EntryPanel, roomForPanel } from '#client/viewModi/framework'
 import { type BesideColumns, Table } from '#client/viewModi/table'
-import { TimeHeader, type TimeUnit, timeUnits } from '#client/viewModi/workload'
+import { nameOfUnit, TimeHeader, unitItems } from '#client/viewModi/workload'
 import type { ListEntry } from '#contract/entries'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
 import { GanttBody } from './gantt-body'
@@ -100,8 +100,6 @@ const GanttHeader = component<GanttProps>('tavrikGanttViewHeader', ({ gantt$ }) 
   )
 })
 
-const nameOfUnit = (unit: TimeUnit) => text(`WORKLOAD.${unit.toUpperCase() as Uppercase<TimeUnit>}`)
-
 interface BarProps extends GanttProps {
   isPanelOpen: boolean
   openPanel: (isOpen: boolean) => void
@@ -127,15 +125,6 @@ const Bar = component<BarProps>('tavrikGanttViewBar', props => {
   const toggle = (name: 'showCriticalPaths' | 'showResourcePlanning') => () =>
     saveSettings({ [name]: !peek(settings$)[name] })
   const adjust = () => carryOut(gantt.adjustDates())
-  const unitItems = (): MenuItems =>
-    timeUnits.map(unit => ({
-      title: nameOfUnit(unit),
-      isSelected: unit === axis.unit$.getValue(),
-      onPress: () => {
-        axis.setUnit(unit)
-        saveSettings({ unit })
-      },
-    }))
   const moreItems = (): MenuItems => [
     canEdit$.getValue() && { title: text('ADJUST_DATES'), icon: 'calendar-cog', onPress: adjust },
     secondaryDateElement$.getValue() && {
@@ -165,7 +154,7 @@ const Bar = component<BarProps>('tavrikGanttViewBar', props => {
     return (
       <header class="ui-bar" ref={fits}>
         <Button onPress={() => axis.showToday()}>{text('DATE_AND_TIME.TODAY')}</Button>
-        <MenuToggle items={unitItems} heading={text('SCALE')}>
+        <MenuToggle items={() => unitItems(axis, saveSettings)} heading={text('SCALE')}>
           <Button kind="quiet">
             {nameOfUnit(axis.unit$.getValue())}
             <Icon name="chevron-down" />

@@ -1,5 +1,6 @@
 /** Where the shapes of a timeline lie, in pixels of its canvas. */
-import type { DayRange, TimeAxis } from '#client/viewModi/workload'
+import type { TimeAxis } from '#client/viewModi/workload'
+import type { DaySpan } from '#shared/dates/entry-dates'
 import type { BarBox } from './arrows'
 import type { BarDrag } from './gantt-controller'
 
@@ -32,7 +33,7 @@ const waysOf = (drag: BarDrag | null | undefined) => ({
 /** A read of it follows the timeline. */
 export function boxOf(
   axis: TimeAxis,
-  { firstDay, lastDay }: DayRange,
+  { firstDay, lastDay }: DaySpan,
   { top, height }: GanttRowPlace,
   { insetY = 3, insetX = insetOfUnit[axis.unit$.getValue()], minWidth = minTimeSpanWidth, drag }: BoxOptions = {},
 ): BarBox {

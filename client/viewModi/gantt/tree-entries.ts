@@ -3,11 +3,11 @@
  * The others wait in a panel.
  */
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { type ListViewContext, type OpenEntries, openListEntries } from '#client/lists'
+import type { ListViewContext, OpenEntries } from '#client/lists'
+import { openMarkedEntries, splitByTree } from '#client/viewModi/framework'
 import type { ListEntry, OrderCriterion } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
 import { subentryKeysOf } from '#shared/entries/subentry-paths'
-import { compileFilter } from '#shared/filters/filter-entries'
 
 /** With those above them that the filter hides, each right before the first that leads to it. */
 function withAncestors(
@@ -33,32 +33,14 @@ function withAncestors(
 }
 
 export function openTreeEntries(scope: Scope, context: ListViewContext, subentriesElement$: Observable<ListElement>) {
-  const { filterTree$, listElements$, view, commands } = context
-  const { currentUser$ } = scope.service('AuthenticationService')
+  const { filterTree$, view } = context
   const order$ = scope.ComputedObservableValue(
     [view.settings$, subentriesElement$],
     ({ orderBy }, { id }): readonly OrderCriterion[] =>
       Array.isArray(orderBy) && orderBy.length ? orderBy : [{ elementId: id, direction: 'asc' }],
     { distinctUntilChanged: true },
   )
-  const all = openListEntries(
-    scope,
-    {
-      ...context,
-      filterTree$: ObservableValue(null),
-      commands: { ...commands, setCounts: () => {} },
-    },
-    order$ as never,
-  )
-
-  const isMatch$ = scope.ComputedObservableValue(
-    [filterTree$, listElements$, currentUser$],
-    (filter, elements, user) => {
-      if (!filter) return null
-      const listElementsByUuid = Object.fromEntries(elements.map(element => [element.uuid, element]))
-      return compileFilter(filter, { listElementsByUuid, currentUser: user })
-    },
-  )
+  const { all, isMatch$ } = openMarkedEntries(scope, context, order$ as never)
   /** Edited or just made: they stay in sight although the filter hides them. */
   const exempt$ = ObservableValue<ReadonlyMap<string, number>>(new Map())
   function exempt(uuid: string) {
@@ -68,35 +50,15 @@ export function openTreeEntries(scope: Scope, context: ListViewContext, subentri
     return () => count(-1)
   }
 
-  const parts$ = scope.ComputedObservableValue([all.entries$, subentriesElement$], (entries, element) => {
-    const { connected } = subentryKeysOf(element)
-    const tree: ListEntry[] = []
-    const others: ListEntry[] = []
-    for (const entry of entries) (entry[connected] ? tree : others).push(entry)
-    return { tree, others }
-  })
-  const connected$ = scope.ComputedObservableValue(() => parts$.getValue().tree)
-  const unconnected$ = scope.ComputedObservableValue([parts$, isMatch$], ({ others }, isMatch) =>
-    isMatch ? others.filter(isMatch) : others,
-  )
+  const { connected$, unconnected$ } = splitByTree(scope, all.entries$, subentriesElement$)
   const shown$ = scope.ComputedObservableValue(
-    [connected$, isMatch$, exempt$, subentriesElement$],
-    (entries, isMatch, exempt, element) =>
-      isMatch ? withAncestors(entries, entry => isMatch(entry) || Boolean(exempt.get(entry.uuid)), element) : entries,
+    [connected$, filterTree$, isMatch$, exempt$, subentriesElement$],
+    (entries, filter, isMatch, exempt, element) =>
+      filter ? withAncestors(entries, entry => isMatch(entry) || Boolean(exempt.get(entry.uuid)), element) : entries,
   )
-  const matching$ = scope.ComputedObservableValue([all.entries$, isMatch$], (entries, isMatch) =>
-    isMatch ? entries.filter(isMatch) : entries,
-  )
-  scope.own(
-    ObservableValue.stream([all.entries$, matching$, all.isLoadingMore$], (entries, matching, isLoadingMore) => {
-      if (!isLoadingMore) commands.setCounts({ total: entries.length, filteredTotal: matching.length })
-    }),
-  )
-
   const entries: OpenEntries = {
     ...all,
     entries$: shown$,
-    matching$,
     getAll: () => peek(connected$),
     total$: scope.ComputedObservableValue(() => connected$.getValue().length),
     hold(uuid) {
@@ -110,5 +72,9 @@ export function openTreeEntries(scope: Scope, context: ListViewContext, subentri
       return () => ends.pop()?.()
     },
   }
-  return { entries, connected$, unconnected$ }
+  return {
+    entries,
+    connected$,
+    unconnected$: scope.ComputedObservableValue([unconnected$, isMatch$], (others, isMatch) => others.filter(isMatch)),
+  }
 }

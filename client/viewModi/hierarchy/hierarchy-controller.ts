@@ -5,8 +5,7 @@ import { rowDrags } from '#client/ui'
 import {
   type ColumnRow,
   connectEntries,
-  followSubentriesElement,
-  openMarkedEntries,
+  openMarkedTree,
   placeAtEnd,
   SubentriesDragAndDrop,
   SubentriesLogic,
@@ -14,9 +13,9 @@ import {
 import type { ListEntry, NewEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-paths'
-import { findFolded, moveAmongSiblings, moveSideways, type TreeMove } from './tree-moves'
+import { moveAmongSiblings, moveSideways, type TreeMove } from './tree-moves'
 
-/** In milliseconds: whoever types a search is not to see branches open and fold with every letter. */
+/** In milliseconds. */
 const afterTyping = 300
 /** Between new entries that come before all others. */
 const step = 0.000001
@@ -24,28 +23,13 @@ const step = 0.000001
 export type HierarchyController = ReturnType<typeof makeHierarchyController>
 
 export function makeHierarchyController(scope: Scope, context: ListViewContext) {
-  const { list$, listElements$, filterTree$, rights } = context
+  const { list$, listElements$, rights } = context
   const store = scope.service('TavrikStore')
   const collection = scope.service('CollectionService')
   const listId = peek(list$).id
 
-  const element$ = followSubentriesElement(scope, context)
+  const { element$, all, isMatch$, connected$: tree$, unconnected$, foldByFilter } = openMarkedTree(scope, context)
   const keysNow = (): SubentryKeys => subentryKeysOf(peek(element$))
-
-  // ---- Entries. A filter marks what it finds, and leaves the tree whole.
-  const { all, isMatch$ } = openMarkedEntries(
-    scope,
-    context,
-    scope.ComputedObservableValue([element$], ({ id }) => [{ elementId: id, direction: 'asc' as const }]),
-  )
-  const parts$ = scope.ComputedObservableValue([all.entries$, element$], (entries, element) => {
-    const { connected } = subentryKeysOf(element)
-    const tree: ListEntry[] = []
-    const others: ListEntry[] = []
-    for (const entry of entries) (entry[connected] ? tree : others).push(entry)
-    return { tree, others }
-  })
-  const tree$ = scope.ComputedObservableValue(() => parts$.getValue().tree)
 
   const availableWidth$ = ObservableValue(Number.POSITIVE_INFINITY)
   const collapsedEntryUuids$ = scope.PersistedObservableValue<readonly string[]>({
@@ -64,18 +48,6 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
   /** Those that no folded branch hides. */
   const rows$ = scope.ComputedObservableValue(() => subentries.rejectEntriesWithCollapsedParents(tree$.getValue()))
   reportVisibleEntries(scope, context, all, rows$)
-
-  // ---- Only the branches with matches are open.
-  function fold(): void {
-    collapsedEntryUuids$.setValue(peek(filterTree$) ? findFolded(peek(tree$), peek(isMatch$), keysNow()) : [])
-  }
-  let typing = () => {}
-  scope.own(
-    filterTree$.onChange(() => {
-      typing()
-      typing = scope.after(afterTyping, fold)
-    }),
-  )
 
   // ---- Moves
   function updatePath({ uuid }: ListEntry, { anchor, depth }: TreeMove, connected = true) {
@@ -129,10 +101,9 @@ export function makeHierarchyController(scope: Scope, context: ListViewContext) 
     subentries,
     availableWidth$,
     drags,
-    unconnected$: scope.ComputedObservableValue(() => parts$.getValue().others),
+    unconnected$,
     isMatch: (entry: ListEntry) => isMatch$.getValue()(entry),
-    /** Once all is there, for a view that opens with a filter. */
-    foldForFilter: () => peek(filterTree$) && fold(),
+    foldForFilter: foldByFilter(collapsedEntryUuids$, afterTyping),
     changeDepth(entry: ListEntry, way: 1 | -1): void {
       const to = moveSideways(peek(rows$), entry, way, keysNow())
       move(entry, to)

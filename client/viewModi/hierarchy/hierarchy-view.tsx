@@ -36,6 +36,7 @@ import {
   listenForCardShortcuts,
   openPanelAsLinkSays,
   roomForPanel,
+  rowsOfEntries,
   SubentriesToggle,
 } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
@@ -69,11 +70,7 @@ const Tree = component<TreeProps>('tavrikTree', ({ context$, hierarchy$ }, scope
   )
   const rows$ = scope.ComputedObservableValue([hierarchy.rows$], entries =>
     columnRows({
-      entries: {
-        total: entries.length,
-        at: index => entries[index],
-        placeOf: key => entries.findIndex(({ uuid }) => uuid === key),
-      },
+      entries: rowsOfEntries(entries),
       before: ['add'],
       after: [entries.length ? 'end' : 'empty'],
     }),

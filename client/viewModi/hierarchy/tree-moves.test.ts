@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ListEntry } from '#contract/entries'
 import { subentryKeysOf, writeSegment } from '#shared/entries/subentry-paths'
-import { findFolded, moveAmongSiblings, moveSideways } from './tree-moves'
+import { moveAmongSiblings, moveSideways } from './tree-moves'
 
 const keys = subentryKeysOf({ uuid: 'tree' })
 /** `entry('2.1')`: the first child of the second one. */
@@ -39,9 +39,4 @@ test.each([
 ] as const)('%s by %i places comes behind %s', (uuid, way, anchor, depth?: number) => {
   const move = moveAmongSiblings(tree, find(uuid), way, keys)
   expect([move?.anchor?.uuid, move?.depth]).toEqual([anchor, depth])
-})
-
-test('a search leaves open what leads to its finds', () => {
-  expect(findFolded(tree, ({ uuid }) => uuid === '2.1.1', keys)).toEqual([])
-  expect(findFolded(tree, ({ uuid }) => uuid === '2.2', keys)).toEqual(['2.1'])
 })

@@ -36,13 +36,3 @@ export function moveAmongSiblings(
   const parent = rows.find(({ uuid }) => uuid === parentOf(entry))
   return { anchor: (way > 0 ? siblings[place + 1] : siblings[place - 2]) ?? parent, depth }
 }
-
-/** What a search leaves open: the branches that lead to what it found. */
-export function findFolded(
-  tree: readonly ListEntry[],
-  isMatch: (entry: ListEntry) => boolean,
-  { parents, references }: SubentryKeys,
-): string[] {
-  const open = new Set(tree.filter(isMatch).flatMap(entry => entry[parents] ?? []))
-  return tree.flatMap(entry => (entry[references]?.length && !open.has(entry.uuid) ? entry.uuid : []))
-}

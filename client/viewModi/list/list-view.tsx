@@ -32,6 +32,7 @@ import {
   isInManualOrder,
   lineLook,
   listenForCardShortcuts,
+  rowsOfEntries,
 } from '#client/viewModi/framework'
 import type { ListElement } from '#contract/lists'
 import { getTaskData } from '#shared/tasks/tasks'
@@ -94,11 +95,7 @@ const EntryList = component<EntryListProps>('tavrikEntryList', ({ context$, entr
     const shown = shown$.getValue()
     const isEmpty = shown.entries.length === 0 && shown.groups.length < 2
     return {
-      entries: {
-        total: shown.entries.length,
-        at: (index: number) => shown.entries[index],
-        placeOf: (key: string) => shown.entries.findIndex(({ uuid }) => uuid === key),
-      },
+      entries: rowsOfEntries(shown.entries),
       groups: shown.groups,
       before: ['add'],
       after: isEmpty ? ['empty'] : ['end'],

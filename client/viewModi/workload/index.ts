@@ -11,17 +11,16 @@
 import type texts from '#localization/en/viewModi.workload.json'
 
 export { makeTimeAxis, scrollAlong, type TimeAxis, type TimeAxisOptions, type TimeColumn } from './axis/time-axis'
-export { formatDay, isWeekend, TimeHeader, yearOf } from './axis/time-header'
+export { isWeekend, TimeHeader, yearOf } from './axis/time-header'
 export {
   columnOfDay,
-  type DayRange,
   daysOfColumn,
   daysPerUnit,
   isTimeUnit,
   type TimeUnit,
-  timeUnits,
 } from './axis/time-units'
 export { TimeWindow } from './axis/time-window'
+export { nameOfUnit, unitItems } from './axis/unit-menu'
 export { followWorkload, readWorkloadTask } from './follow-workload'
 export {
   type ColumnWorkload,

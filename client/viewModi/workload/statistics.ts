@@ -4,12 +4,13 @@
  * A task costs the same however long it lasts: its hours a day are worked out, and nothing is booked on single days, so
  * one that ends in the year 9999 stops nobody.
  */
-import { type DayRange, isoWeekdayOf } from './axis/time-units'
+import type { DaySpan } from '#shared/dates/entry-dates'
+import { isoWeekdayOf } from '#shared/dates/zones'
 
 export interface WorkloadTask {
   uuid: string
   /** Null: it has no date. */
-  days: DayRange | null
+  days: DaySpan | null
   /** Of all who work on it together. */
   hours: number
   /** Nobody: then it is booked on `unassignedFakeUser`. */
@@ -66,13 +67,13 @@ export const shouldDateBeExcluded = (day: number, { excludeSaturdays, excludeSun
 }
 
 /** How often a weekday comes, by its distance from 1 January 1970. */
-const countWeekday = ({ firstDay, lastDay }: DayRange, first: number) =>
+const countWeekday = ({ firstDay, lastDay }: DaySpan, first: number) =>
   Math.floor((lastDay - first) / 7) - Math.floor((firstDay - 1 - first) / 7)
-export function countExcludedDays(days: DayRange, { excludeSaturdays, excludeSundays }: DaysOff): number {
+export function countExcludedDays(days: DaySpan, { excludeSaturdays, excludeSundays }: DaysOff): number {
   return (excludeSaturdays ? countWeekday(days, 2) : 0) + (excludeSundays ? countWeekday(days, 3) : 0)
 }
-export const countDays = ({ firstDay, lastDay }: DayRange): number => lastDay - firstDay + 1
-const countWorkingDays = (days: DayRange, daysOff: DaysOff) => countDays(days) - countExcludedDays(days, daysOff)
+export const countDays = ({ firstDay, lastDay }: DaySpan): number => lastDay - firstDay + 1
+const countWorkingDays = (days: DaySpan, daysOff: DaysOff) => countDays(days) - countExcludedDays(days, daysOff)
 
 /** Of a day's maximum, in whole percent. */
 export const getWorkloadPercentage = (hours: number, { maxWorkloadPerDayAndUser: most }: WorkloadRules): number => {
@@ -109,17 +110,17 @@ const withoutNoise = (hours: number) => Math.round(hours * 1e6) / 1e6
 
 /** The hours of neighbouring days. Only what begins and ends there changes them from one day to the next. */
 class DailyHours {
-  readonly #days: DayRange
+  readonly #days: DaySpan
   /** Days off have hours of their own. */
   readonly #usual: Float64Array
   readonly #always: Float64Array
 
-  constructor(days: DayRange) {
+  constructor(days: DaySpan) {
     this.#days = days
     this.#usual = new Float64Array(countDays(days) + 1)
     this.#always = new Float64Array(countDays(days) + 1)
   }
-  add({ hoursPerDay, isOnDaysOff }: Share, part: DayRange): void {
+  add({ hoursPerDay, isOnDaysOff }: Share, part: DaySpan): void {
     const changes = isOnDaysOff ? this.#always : this.#usual
     const from = part.firstDay - this.#days.firstDay
     const to = part.lastDay + 1 - this.#days.firstDay
@@ -127,7 +128,7 @@ class DailyHours {
     changes[to] = (changes[to] as number) - hoursPerDay
   }
   /** For each column, the evaluation of its worst day. */
-  evaluate(columns: readonly DayRange[], rules: WorkloadRules): WorkloadEvaluation[] {
+  evaluate(columns: readonly DaySpan[], rules: WorkloadRules): WorkloadEvaluation[] {
     let [usual, always, place] = [0, 0, 0]
     return columns.map(({ lastDay }) => {
       let worst = 0
@@ -152,7 +153,7 @@ function findWorkday({ task: { days }, isOnDaysOff }: Share, from: number, way: 
 }
 
 interface Answer {
-  columns: readonly DayRange[]
+  columns: readonly DaySpan[]
   rules: WorkloadRules
   workload: UserWorkload
 }
@@ -166,10 +167,10 @@ export function makeWorkloadStatistics(daysOff: DaysOff) {
   const none: ReadonlyMap<string, Share> = new Map()
   const sharesOf = (userId: number) => sharesByUser.get(userId) ?? none
   const usersOf = ({ userIds }: WorkloadTask) => (userIds.length ? userIds : [unassignedFakeUser.id])
-  const countIn = ({ isOnDaysOff }: Share, days: DayRange) =>
+  const countIn = ({ isOnDaysOff }: Share, days: DaySpan) =>
     isOnDaysOff ? countDays(days) : countWorkingDays(days, daysOff)
 
-  function workOut(userId: number, columns: readonly DayRange[], rules: WorkloadRules): UserWorkload {
+  function workOut(userId: number, columns: readonly DaySpan[], rules: WorkloadRules): UserWorkload {
     const first = columns[0]
     const last = columns.at(-1)
     if (!first || !last) return { columns: [], before: null, after: null }
@@ -230,7 +231,7 @@ export function makeWorkloadStatistics(daysOff: DaysOff) {
       }
     },
     /** Columns are neighbours, in their order. */
-    getWorkloadOfUser(userId: number, columns: readonly DayRange[], rules: WorkloadRules): UserWorkload {
+    getWorkloadOfUser(userId: number, columns: readonly DaySpan[], rules: WorkloadRules): UserWorkload {
       const known = answers.get(userId)
       if (known?.columns === columns && known.rules === rules) return known.workload
       const workload = workOut(userId, columns, rules)
@@ -238,7 +239,7 @@ export function makeWorkloadStatistics(daysOff: DaysOff) {
       return workload
     },
     /** Of the worst of these days. */
-    getWorstWorkloadEvaluationForUser: (userId: number, days: DayRange, rules: WorkloadRules): WorkloadEvaluation =>
+    getWorstWorkloadEvaluationForUser: (userId: number, days: DaySpan, rules: WorkloadRules): WorkloadEvaluation =>
       workOut(userId, [days], rules).columns[0]?.evaluation ?? 'FINE',
     /** Of the tasks without a date. */
     getUnscheduledWorkloadForUser(userId: number): WorkloadStats {
@@ -249,7 +250,7 @@ export function makeWorkloadStatistics(daysOff: DaysOff) {
   }
 }
 
-const overlap = (one: DayRange, other: DayRange): DayRange | undefined => {
+const overlap = (one: DaySpan, other: DaySpan): DaySpan | undefined => {
   const days = { firstDay: Math.max(one.firstDay, other.firstDay), lastDay: Math.min(one.lastDay, other.lastDay) }
   return days.firstDay <= days.lastDay ? days : undefined
 }
@@ -259,5 +260,5 @@ export const formatWorkload = (hours: number, formatNumber: (number: number) => 
   hours > 0 ? `${formatNumber(Math.round(hours * 100) / 100)}h` : ''
 
 /** What a person can do in a column, in hours. */
-export const getWorkloadCapacity = (days: DayRange, rules: WorkloadRules): number =>
+export const getWorkloadCapacity = (days: DaySpan, rules: WorkloadRules): number =>
   countWorkingDays(days, rules) * rules.maxWorkloadPerDayAndUser

@@ -3,6 +3,7 @@
  * into a working day is red and says by how many hours.
  * Knows no list: whoever shows it says who the people are, and follows their tasks with `followWorkload`.
  */
+import type { DaySpan } from '#shared/dates/entry-dates'
 import './workload.css'
 import type { ComponentChildren, CSSProperties } from 'preact'
 import { component, directive, type Observable, ObservableValue, peek, text } from '#client/core'
@@ -10,7 +11,7 @@ import { Avatar, classes, type Face, Icon, nativeScrolling, tip } from '#client/
 import type { TranslateValues } from '#shared/apps/app-rules'
 import { scrollAlong, type TimeAxis, type TimeColumn } from './axis/time-axis'
 import { isWeekend, TimeHeader } from './axis/time-header'
-import { columnOfDay, type DayRange, daysOfColumn } from './axis/time-units'
+import { columnOfDay, daysOfColumn } from './axis/time-units'
 import { TimeWindow } from './axis/time-window'
 import {
   type ColumnWorkload,
@@ -29,7 +30,7 @@ export interface WorkloadPerson extends Face {
 export interface WorkloadCell {
   userId: number
   /** Null: their tasks without a date. */
-  days: DayRange | null
+  days: DaySpan | null
 }
 
 export interface WorkloadProps {
@@ -98,7 +99,7 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
   /** "50h (+10h)": by how much open tasks go beyond what a person can do there. */
   function describeHours(
     { workload, workloadOfOpenTasks }: WorkloadStats,
-    days: DayRange,
+    days: DaySpan,
     rules: WorkloadRules,
   ): string {
     const overload = formatHours(workloadOfOpenTasks - getWorkloadCapacity(days, rules))

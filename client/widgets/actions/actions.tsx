@@ -56,7 +56,6 @@ const FormSubtitle = component<{ listId: number }>('tavrikActionsWidgetFormSubti
   const formats = scope.service('FormatService')
   const { currentUser$ } = scope.service('AuthenticationService')
   const subtitle$ = ObservableValue('')
-  let life = scope.child('list')
   async function update(listId: number): Promise<void> {
     const userId = peek(currentUser$)?.id
     const elements = await store.elements({ listId }).load()
@@ -75,14 +74,10 @@ const FormSubtitle = component<{ listId: number }>('tavrikActionsWidgetFormSubti
     const date = entry?.created_at && formats.dateLocaleHumanized(entry.created_at)
     subtitle$.setValue(date ? text('FORM_LAST_SUBMITTED_ON', { date }) : text('FORM_NOT_SUBMITTED_YET'))
   }
-  scope.own(
-    listId$.stream(listId => {
-      life.end()
-      life = scope.child('list')
-      const renew = keepTrying(life, () => update(listId))
-      life.own(store.entries({ listId }).subscribe(({ added }) => added?.length && renew()))
-      renew()
-    }),
-  )
+  scope.follow(listId$, (listId, life) => {
+    const renew = keepTrying(life, () => update(listId))
+    life.own(store.entries({ listId }).subscribe(({ added }) => added?.length && renew()))
+    renew()
+  })
   return () => <span class="ui-muted ui-small">{subtitle$.getValue()}</span>
 })

@@ -1,3 +1,4 @@
+import { formatDay } from '#client/controls'
 import './calendars.css'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, mapResult, openUnderNotice } from '#client/ui'
@@ -6,7 +7,6 @@ import {
   CalendarDataLogic,
   type CalendarHost,
   CalendarTimeGrid,
-  formatDay,
   makeGridContext,
   type NewEntryDates,
 } from '#client/viewModi/calendar'

@@ -1,22 +1,14 @@
 import './calendars.css'
 import { range } from 'es-toolkit'
-import { followNow } from '#client/controls'
+import { followNow, formatDay } from '#client/controls'
 import { component, joinNames, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, MissingLists, mapResult, openUnderNotice, type PartialResult } from '#client/ui'
-import {
-  formatDay,
-  getCalendarWeekText,
-  plainDate,
-  startOfMonth,
-  startOfNextMonth,
-  startOfWeek,
-  stayOnToday,
-} from '#client/viewModi/calendar'
+import { getCalendarWeekText, plainDate, startOfMonth, startOfNextMonth, stayOnToday } from '#client/viewModi/calendar'
 import type { FilterTree } from '#contract/entries'
 import type { GroupSource } from '#contract/entry-groups'
 import { type TaskStatusId, taskStatus } from '#shared/constants/data-model/fields'
 import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
-import { dayAt, getZone, writeDay } from '#shared/dates/zones'
+import { dayAt, getZone, startOfWeek, writeDay } from '#shared/dates/zones'
 import { getStartOfTheWeek } from '#shared/formats/dates'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { WidgetProps } from '../framework/widgets'

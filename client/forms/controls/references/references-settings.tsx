@@ -42,28 +42,20 @@ export const ReferencesControlSettings = component<ControlSettingsProps>(
     const filters$ = ObservableValue<readonly ListFilter[]>([])
     const forms$ = ObservableValue<readonly ListView[]>([])
     const elements$ = ObservableValue<readonly ListElement[]>([])
-    let following = scope.child('target')
-    scope.own(
-      target$.stream(target => {
-        following.end()
-        following = scope.child('target')
-        if (!target) return
-        const listId = target.id
-        const load = <T,>(ask: () => Promise<T>, take: (value: T) => void) =>
-          keepTrying(following, () => ask().then(take))()
-        load(store.listFilters({ listId }).load as () => Promise<readonly ListFilter[]>, filters =>
-          filters$.setValue(Object.values(filters)),
-        )
-        load(store.listViews({ listId }).load, views =>
-          forms$.setValue(Object.values(views).filter(({ type }) => type === viewTypes.FORM)),
-        )
-        load(store.elements({ listId }).load, elements =>
-          elements$.setValue(
-            elements.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic),
-          ),
-        )
-      }),
-    )
+    scope.follow(target$, (target, life) => {
+      if (!target) return
+      const listId = target.id
+      const load = <T,>(ask: () => Promise<T>, take: (value: T) => void) => keepTrying(life, () => ask().then(take))()
+      load(store.listFilters({ listId }).load as () => Promise<readonly ListFilter[]>, filters =>
+        filters$.setValue(Object.values(filters)),
+      )
+      load(store.listViews({ listId }).load, views =>
+        forms$.setValue(Object.values(views).filter(({ type }) => type === viewTypes.FORM)),
+      )
+      load(store.elements({ listId }).load, elements =>
+        elements$.setValue(elements.filter(({ elementcategory }) => !elementcategoriesById[elementcategory].isStatic)),
+      )
+    })
     const isCreating = () => {
       const { formViewUUID, allowCreation } = control$.getValue()
       return Boolean(formViewUUID || allowCreation)

@@ -3,7 +3,7 @@
  * months are loaded once each, kept up to date, filtered, and handed back as events with counts for each day.
  * Always true: an entry costs as much as the days of it that are in sight, however long it lasts.
  */
-import { filterAsync, isEqual, memoize, throttle } from 'es-toolkit'
+import { filterAsync, memoize, throttle } from 'es-toolkit'
 import { keepTrying, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { followNewEntries } from '#client/lists'
 import { type Gaps, openUnderNotice, type PartialResult } from '#client/ui'
@@ -11,11 +11,12 @@ import { reloadInTurn } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { CalendarSource } from '#contract/global-entries'
 import type { ListElement } from '#contract/lists'
+import type { DaySpan } from '#shared/dates/entry-dates'
 import { dayAt, getZone, writeDay, type Zone } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
 import type { ExternalCalendar } from '#shared/views/external-calendars'
 import { type CalendarEvent, type EntryEvent, type EventSpan, eventOfEntry, type PlacedSource } from './calendar-event'
-import { type DayCounts, type DayRange, monthsOf } from './days'
+import { type DayCounts, monthsOf } from './days'
 import { followExternalEvents } from './external-events'
 import { keepLoadedEntries } from './loaded-entries'
 
@@ -52,7 +53,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   const { currentUser$ } = scope.service('AuthenticationService')
   // `CalendarBody` names the lists without fields.
   const listElementsByListId$ = scope.ComputedObservableValue([fields$], openUnderNotice<FieldsByListId>)
-  const range$ = ObservableValue.withOptions<DayRange | null>(null, { distinctUntilChanged: true })
+  const range$ = ObservableValue.withOptions<DaySpan | null>(null, { distinctUntilChanged: true })
   const timezone$ = scope.ComputedObservableValue(() => currentUser$.getValue()?.timezone, {
     distinctUntilChanged: true,
   })
@@ -61,7 +62,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   const external = followExternalEvents(scope, inputs.externalCalendars$ ?? ObservableValue(null), range$, zone$)
 
   // ---- Loading
-  const partsOf = (range: DayRange): DayRange[] => (isOnlyInSight ? [range] : monthsOf(range))
+  const partsOf = (range: DaySpan): DaySpan[] => (isOnlyInSight ? [range] : monthsOf(range))
   /** By the first day of each. */
   let months = new Map<number, MonthState>()
   let question = 0
@@ -78,7 +79,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
     { distinctUntilChanged: true },
   )
 
-  async function loadMonth({ firstDay, lastDay }: DayRange): Promise<void> {
+  async function loadMonth({ firstDay, lastDay }: DaySpan): Promise<void> {
     const mine = question
     const mark = loaded.mark()
     const zone = peek(zone$)
@@ -175,17 +176,11 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
       })
     }),
   )
-  let following = scope.child('source lists')
-  scope.own(
-    asked$.stream((asked, before) => {
-      if (before && isEqual(asked, before)) return
-      following.end()
-      following = scope.child('source lists')
-      if (!asked.length) loaded.clear()
-      for (const listId of new Set(asked.map(source => source.listId))) followList(following, listId)
-      reload()
-    }),
-  )
+  scope.follow(asked$, (asked, life) => {
+    if (!asked.length) loaded.clear()
+    for (const listId of new Set(asked.map(source => source.listId))) followList(life, listId)
+    reload()
+  })
 
   // ---- Events
   const placedByListId$ = scope.ComputedObservableValue([sources$, listElementsByListId$], placeSources)
@@ -279,7 +274,7 @@ const byStart = (one: CalendarEvent, other: CalendarEvent) =>
   one.startDate - other.startDate || (one.key < other.key ? -1 : 1)
 
 /** Only of the days in the range: an entry may end in the year 9999. */
-function countPerDay(events: readonly EventSpan[], { firstDay, lastDay }: DayRange): Map<number, number> {
+function countPerDay(events: readonly EventSpan[], { firstDay, lastDay }: DaySpan): Map<number, number> {
   const counts = new Map<number, number>()
   for (const { startDay, endDay } of events)
     for (let day = Math.max(startDay, firstDay); day <= Math.min(endDay, lastDay); day++)

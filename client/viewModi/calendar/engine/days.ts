@@ -1,15 +1,10 @@
 /** Weeks and months of a calendar, counted in days since 1970, and how people read them. Knows no zone and no clock. */
-import { memoize } from 'es-toolkit'
-import { getLocale, type TextKey, text } from '#client/core'
+import { formatDay } from '#client/controls'
+import { type TextKey, text } from '#client/core'
 import { type IconName, weekNumber } from '#client/ui'
-import { dayAt, dayLength, writeDay } from '#shared/dates/zones'
+import type { DaySpan } from '#shared/dates/entry-dates'
+import { dayAt, dayLength, startOfWeek, writeDay } from '#shared/dates/zones'
 import type { StartOfTheWeek } from '#shared/formats/dates'
-
-/** Both belong to it. */
-export interface DayRange {
-  firstDay: number
-  lastDay: number
-}
 
 export const viewModes = [
   { id: 'day', name: 'CALENDAR.MODE.day', iconName: 'calendar-event' },
@@ -29,11 +24,6 @@ export const dayOfDate = ({ year, month, day }: Temporal.PlainDate): number =>
     Date.parse(`${String(year).padStart(4, '0')}-${String(month).padStart(2, '0')}-${String(day).padStart(2, '0')}`),
   )
 
-/** The first day since 1970 was a Thursday. */
-export const isoWeekdayOf = (day: number): number => ((((day + 3) % 7) + 7) % 7) + 1
-export const startOfWeek = (day: number, { isoWeekday }: StartOfTheWeek): number =>
-  day - ((isoWeekdayOf(day) - isoWeekday + 7) % 7)
-
 const monthAt = (day: number, later = 0): number => {
   const date = new Date(day * dayLength)
   return Date.UTC(date.getUTCFullYear(), date.getUTCMonth() + later, 1) / dayLength
@@ -42,8 +32,8 @@ export const startOfMonth = (day: number): number => monthAt(day)
 export const startOfNextMonth = (day: number): number => monthAt(day, 1)
 
 /** Whole months that hold all of these days. */
-export function monthsOf({ firstDay, lastDay }: DayRange): DayRange[] {
-  const months: DayRange[] = []
+export function monthsOf({ firstDay, lastDay }: DaySpan): DaySpan[] {
+  const months: DaySpan[] = []
   for (let first = startOfMonth(firstDay); first <= lastDay; first = startOfNextMonth(first))
     months.push({ firstDay: first, lastDay: startOfNextMonth(first) - 1 })
   return months
@@ -54,13 +44,6 @@ export function stepFrom(day: number, mode: ViewModeId, way: 1 | -1, start: Star
   if (mode === 'day') return day + way
   return mode === 'month' ? monthAt(day, way) : startOfWeek(day, start) + 7 * way
 }
-
-const formatter = memoize((key: string) => {
-  const [language, options] = JSON.parse(key) as [string, Intl.DateTimeFormatOptions]
-  return new Intl.DateTimeFormat(language, { ...options, timeZone: 'UTC' })
-})
-export const formatDay = (day: number, options: Intl.DateTimeFormatOptions): string =>
-  formatter(JSON.stringify([getLocale(), options])).format(day * dayLength)
 
 export const getDateText = (day: number, mode: ViewModeId, isShort = false): string => {
   const month = isShort ? 'short' : 'long'

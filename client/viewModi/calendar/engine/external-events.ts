@@ -1,14 +1,15 @@
 /** Events of calendars elsewhere, for the months that somebody looks at. */
 import { findService, type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import type { DaySpan } from '#shared/dates/entry-dates'
 import type { Zone } from '#shared/dates/zones'
 import type { ExternalCalendar, ExternalEvent } from '#shared/views/external-calendars'
 import { type ExternalCalendarEvent, spanBetween } from './calendar-event'
-import { type DayRange, monthsOf } from './days'
+import { monthsOf } from './days'
 
 export function followExternalEvents(
   scope: Scope,
   calendars$: Observable<readonly ExternalCalendar[] | null>,
-  range$: Observable<DayRange | null>,
+  range$: Observable<DaySpan | null>,
   zone$: Observable<Zone>,
 ) {
   const events$ = ObservableValue<readonly ExternalCalendarEvent[]>([])

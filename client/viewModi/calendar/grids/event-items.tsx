@@ -1,5 +1,6 @@
 /** How a calendar renders its events: as bars over days, as lines in a day, and as boxes in the hours. A press opens one. */
 import type { ComponentChildren, CSSProperties } from 'preact'
+import { formatDay } from '#client/controls'
 import {
   allIdOf,
   carryOut,
@@ -16,8 +17,9 @@ import { findColorfulCategory } from '#shared/lists/colorful-entries'
 import { getTaskData, isDone } from '#shared/tasks/tasks'
 import type { CalendarHost } from '../calendar-host'
 import type { CalendarEvent, EntryEvent } from '../engine/calendar-event'
-import { formatDay } from '../engine/days'
+import type { InRows } from '../engine/layout'
 import type { CalendarDrags } from './calendar-drags'
+import type { Bar } from './week-layout'
 
 interface Shape {
   /** A small box has room for its title only. */
@@ -214,5 +216,13 @@ export function makeEventItems(scope: Scope, host: CalendarHost, drags: Calendar
       </a>
     )
   }
-  return { render, titleOf, colorOf, timeOf }
+  const renderBar = ({ event, first, last, rowIndex, isFromBefore, goesOn }: InRows<Bar>) =>
+    render(event, {
+      as: 'bar',
+      class: 'tavrik-calendar-bar',
+      style: { '--from': first, '--days': last - first + 1, '--line': rowIndex },
+      isFromBefore,
+      goesOn,
+    })
+  return { render, renderBar, titleOf, colorOf, timeOf }
 }

@@ -1,10 +1,10 @@
 /** What all grids of a calendar share. */
 import { followNow } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { dayAt, writeDay } from '#shared/dates/zones'
+import { dayAt, isoWeekdayOf, writeDay } from '#shared/dates/zones'
 import { getStartOfTheWeek, type StartOfTheWeek } from '#shared/formats/dates'
 import type { CalendarHost } from '../calendar-host'
-import { getAggregationString, isoWeekdayOf } from '../engine/days'
+import { getAggregationString } from '../engine/days'
 import { type CalendarDrags, makeCalendarDrags } from './calendar-drags'
 import { type EventItems, makeEventItems } from './event-items'
 
@@ -23,8 +23,6 @@ export interface GridContext {
   isWeekend(day: number): boolean
   /** Empty for a day without entries. */
   countOf(day: number): string
-  /** Read out everywhere, and seen where it says more than the entries below it. */
-  countLook(isFolded?: boolean): string
 }
 export interface GridProps {
   context: GridContext
@@ -70,7 +68,6 @@ export function makeGridContext(scope: Scope, host: CalendarHost): GridContext {
       return first !== undefined && last !== undefined && first <= day && day <= last
     },
     isWeekend: day => isoWeekdayOf(day) > 5,
-    countLook: isFolded => (isFolded || isFiltered$.getValue() ? 'ui-count ui-push' : 'ui-hidden-text'),
     countOf(day) {
       const counts = data.aggregations$.getValue()
       return counts[writeDay(day)] ? getAggregationString(day, counts, isFiltered$.getValue()) : ''

@@ -1,8 +1,9 @@
 /** The month on a phone: dots say on which days there is something, and the chosen day's entries stand below. */
+import { formatDay } from '#client/controls'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { classes, Dot, movesAmong, ScrollPane } from '#client/ui'
-import { writeDay } from '#shared/dates/zones'
-import { formatDay, startOfMonth, startOfNextMonth, startOfWeek } from '../engine/days'
+import { startOfWeek, writeDay } from '#shared/dates/zones'
+import { startOfMonth, startOfNextMonth } from '../engine/days'
 import type { GridProps } from './grid-context'
 
 const maxDots = 3

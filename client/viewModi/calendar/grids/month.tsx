@@ -2,6 +2,7 @@
  * Weeks below each other, three years back and three years on from the day that was chosen last; a day beyond begins
  * anew around itself. Only the weeks in sight are in the page, and only their months are loaded.
  */
+import { formatDay } from '#client/controls'
 import {
   component,
   directive,
@@ -13,10 +14,11 @@ import {
   text,
 } from '#client/core'
 import { Button, classes, makeVirtualScroller, movesAmong, rowsOf, VirtualScroller } from '#client/ui'
-import { writeDay } from '#shared/dates/zones'
-import { formatDay, startOfMonth, startOfNextMonth, startOfWeek } from '../engine/days'
+import { startOfWeek, writeDay } from '#shared/dates/zones'
+import { startOfMonth, startOfNextMonth } from '../engine/days'
+import { renderDayHead } from './day-head'
 import type { GridContext, GridProps } from './grid-context'
-import { barStyle, layoutWeek } from './week-layout'
+import { layoutWeek } from './week-layout'
 
 interface Week {
   key: string
@@ -152,11 +154,9 @@ interface MonthWeekProps {
 
 const MonthWeek = component<MonthWeekProps>('tavrikCalendarMonthWeek', ({ context$, week$ }, scope) => {
   const context = peek(context$)
-  const { host, drags, items, today$ } = context
+  const { host, drags, items } = context
   const layout$ = scope.ComputedObservableValue(() => layoutWeek(drags.events$.getValue(), week$.getValue().firstDay))
   const openDay$ = ObservableValue<number | null>(null)
-  const month = tavrikIsOnMobilePhone ? 'short' : 'long'
-  const numberOf = (day: number) => formatDay(day, { day: 'numeric', ...(startOfMonth(day) === day && { month }) })
 
   return () => {
     const { bars, days } = layout$.getValue()
@@ -167,7 +167,6 @@ const MonthWeek = component<MonthWeekProps>('tavrikCalendarMonthWeek', ({ contex
       <div class="tavrik-calendar-week" style={{ '--least-height': `${minHeightPx}px` }}>
         {days.map(({ day, rows, events }) => {
           const shown = openDay$.getValue() === day ? events : events.slice(0, firstShown)
-          const count = context.countOf(day)
           return (
             <section
               key={day}
@@ -181,16 +180,7 @@ const MonthWeek = component<MonthWeekProps>('tavrikCalendarMonthWeek', ({ contex
               style={{ '--lines': rows }}
               {...context.attributesOfDay(day)}
             >
-              <h3 class="tavrik-calendar-day__head">
-                <time
-                  class="tavrik-calendar-day__number"
-                  dateTime={writeDay(day)}
-                  aria-current={day === today$.getValue() ? 'date' : undefined}
-                >
-                  {numberOf(day)}
-                </time>
-                {count && <span class={context.countLook(shown.length < events.length)}>{count}</span>}
-              </h3>
+              {renderDayHead(context, day, { isInMonth: true, isFolded: shown.length < events.length })}
               {shown.map(event => items.render(event, { as: 'line' }))}
               {shown.length < events.length && (
                 <Button kind="quiet" size="s" onPress={() => openDay$.setValue(day)}>
@@ -200,15 +190,7 @@ const MonthWeek = component<MonthWeekProps>('tavrikCalendarMonthWeek', ({ contex
             </section>
           )
         })}
-        {bars.map(bar =>
-          items.render(bar.event, {
-            as: 'bar',
-            class: 'tavrik-calendar-bar',
-            style: barStyle(bar),
-            isFromBefore: bar.isFromBefore,
-            goesOn: bar.goesOn,
-          }),
-        )}
+        {bars.map(items.renderBar)}
       </div>
     )
   }

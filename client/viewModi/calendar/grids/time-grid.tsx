@@ -2,6 +2,7 @@
  * One day or one week with its hours, a pixel for each minute. Above them stands what has no time or lasts several
  * days.
  */
+import type { DaySpan } from '#shared/dates/entry-dates'
 import '../calendar.css'
 import { groupBy, mapValues } from 'es-toolkit'
 import {
@@ -16,14 +17,14 @@ import {
 } from '#client/core'
 import { Button, classes, movesAmong } from '#client/ui'
 import { minutesWithoutEnd } from '#shared/dates/change-date'
-import { dayLength, writeDay } from '#shared/dates/zones'
+import { dayLength, startOfWeek } from '#shared/dates/zones'
 import { timeFormats } from '#shared/formats/dates'
 import { type CalendarEvent, isTimedInOneDay } from '../engine/calendar-event'
-import { type DayRange, formatDay, startOfWeek } from '../engine/days'
 import { countRows, type InColumns, placeInColumns, placeInRows } from '../engine/layout'
+import { renderDayHead } from './day-head'
 import type { GridProps } from './grid-context'
 import { minuteStep } from './plan-drag'
-import { barStyle, toBar } from './week-layout'
+import { toBar } from './week-layout'
 
 interface TimeGridProps extends GridProps {
   mode$: Observable<'day' | 'week'>
@@ -55,7 +56,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
   const { userSettings$ } = scope.service('AuthenticationService')
 
   const shown$ = scope.ComputedObservableValue(
-    (): DayRange => {
+    (): DaySpan => {
       const selected = selectedDay$.getValue()
       if (mode$.getValue() === 'day') return { firstDay: selected, lastDay: selected }
       const firstDay = startOfWeek(selected, startOfTheWeek$.getValue())
@@ -250,19 +251,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
         <div class="tavrik-calendar-hours__head" ref={measureHead}>
           <div class="tavrik-calendar-hours__row">
             <span class="tavrik-calendar-hours__axis" />
-            {days.map(day => (
-              <h3 key={day} class="tavrik-calendar-day__head">
-                {formatDay(day, { weekday: 'short' })}
-                <time
-                  class="tavrik-calendar-day__number"
-                  dateTime={writeDay(day)}
-                  aria-current={day === today ? 'date' : undefined}
-                >
-                  {formatDay(day, { day: 'numeric' })}
-                </time>
-                {context.countOf(day) && <span class={context.countLook()}>{context.countOf(day)}</span>}
-              </h3>
-            ))}
+            {days.map(day => renderDayHead(context, day))}
           </div>
           <div
             class={classes(
@@ -277,15 +266,7 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
               const isDrawn = drawn && !drawn.minutes && drawn.firstDay <= day && day <= drawn.lastDay
               return <div key={day} class={classes(isDrawn && 'is-target')} {...context.attributesOfDay(day)} />
             })}
-            {bars.map(bar =>
-              items.render(bar.event, {
-                as: 'bar',
-                class: 'tavrik-calendar-bar',
-                style: barStyle(bar),
-                isFromBefore: bar.isFromBefore,
-                goesOn: bar.goesOn,
-              }),
-            )}
+            {bars.map(items.renderBar)}
           </div>
         </div>
         <div class="tavrik-calendar-hours__row">

@@ -40,10 +40,3 @@ export function layoutWeek(events: readonly CalendarEvent[], firstDay: number): 
     })),
   }
 }
-
-/** In the terms of the style sheet. */
-export const barStyle = ({ first, last, rowIndex }: InRows<Bar>) => ({
-  '--from': first,
-  '--days': last - first + 1,
-  '--line': rowIndex,
-})

@@ -1,20 +1,21 @@
 /** One week without hours: what lasts several days as bars, everything else as cards in its day. */
+import { formatDay } from '#client/controls'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
 import { EntryCard } from '#client/lists/card'
 import { Button, classes, moveByArrows } from '#client/ui'
 import type { List } from '#contract/lists'
-import { writeDay } from '#shared/dates/zones'
+import { startOfWeek } from '#shared/dates/zones'
 import type { EntryEvent } from '../engine/calendar-event'
-import { formatDay, startOfWeek } from '../engine/days'
+import { renderDayHead } from './day-head'
 import type { GridContext, GridProps } from './grid-context'
-import { barStyle, layoutWeek } from './week-layout'
+import { layoutWeek } from './week-layout'
 
 /** In each day, until somebody asks for more. */
 const firstShown = 20
 
 export const CalendarWeekPlanner = component<GridProps>('tavrikCalendarWeekPlanner', ({ context$ }, scope) => {
   const context = peek(context$)
-  const { host, drags, items, today$, wishesForToday$, startOfTheWeek$ } = context
+  const { host, drags, items, wishesForToday$, startOfTheWeek$ } = context
   const { selectedDay$, data } = host
   const firstDay$ = scope.ComputedObservableValue(
     () => startOfWeek(selectedDay$.getValue(), startOfTheWeek$.getValue()),
@@ -53,7 +54,6 @@ export const CalendarWeekPlanner = component<GridProps>('tavrikCalendarWeekPlann
         <div class="tavrik-calendar-week">
           {days.map(({ day, rows, events }) => {
             const shown = showsAll$.getValue() ? events : events.slice(0, firstShown)
-            const count = context.countOf(day)
             return (
               <section
                 key={day}
@@ -66,17 +66,7 @@ export const CalendarWeekPlanner = component<GridProps>('tavrikCalendarWeekPlann
                 style={{ '--lines': rows }}
                 {...context.attributesOfDay(day)}
               >
-                <h3 class="tavrik-calendar-day__head">
-                  {formatDay(day, { weekday: 'short' })}
-                  <time
-                    class="tavrik-calendar-day__number"
-                    dateTime={writeDay(day)}
-                    aria-current={day === today$.getValue() ? 'date' : undefined}
-                  >
-                    {formatDay(day, { day: 'numeric' })}
-                  </time>
-                  {count && <span class={context.countLook(shown.length < events.length)}>{count}</span>}
-                </h3>
+                {renderDayHead(context, day, { isFolded: shown.length < events.length })}
                 <div class="tavrik-calendar-planner__cards">
                   {shown.map(event =>
                     event.isExternal ? (
@@ -94,15 +84,7 @@ export const CalendarWeekPlanner = component<GridProps>('tavrikCalendarWeekPlann
               </section>
             )
           })}
-          {bars.map(bar =>
-            items.render(bar.event, {
-              as: 'bar',
-              class: 'tavrik-calendar-bar',
-              style: barStyle(bar),
-              isFromBefore: bar.isFromBefore,
-              goesOn: bar.goesOn,
-            }),
-          )}
+          {bars.map(items.renderBar)}
         </div>
       </div>
     )

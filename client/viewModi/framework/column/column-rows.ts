@@ -31,6 +31,26 @@ export interface ColumnContent {
   after?: readonly string[]
 }
 
+/** Those that their view holds already. */
+export const rowsOfEntries = (entries: readonly ListEntry[]): LoadedRows<ListEntry> => ({
+  total: entries.length,
+  at: index => entries[index],
+  placeOf: key => entries.findIndex(({ uuid }) => uuid === key),
+})
+
+/** The same in groups. */
+export function contentOfGroups(
+  given: readonly (Pick<ColumnGroup, 'id' | 'title'> & { entries: readonly ListEntry[] })[],
+): Pick<ColumnContent, 'entries' | 'groups'> {
+  let start = 0
+  const groups = given.map(({ id, title, entries: { length } }) => {
+    const group = { id, title, start, count: length }
+    start += length
+    return group
+  })
+  return { entries: rowsOfEntries(given.flatMap(({ entries }) => entries)), groups }
+}
+
 /** Entries that did not change keep their row. */
 const known = new WeakMap<ListEntry, ColumnRow & { type: 'entry' }>()
 

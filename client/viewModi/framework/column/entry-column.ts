@@ -2,7 +2,8 @@
  * The entries of a column of cards, which its host sorts and filters by its question to the store. Only those that
  * somebody looks at are loaded, and they follow what anybody changes.
  */
-import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
+import { throttle } from 'es-toolkit'
+import { type Observable, peek, type Scope } from '#client/core'
 import { DataAdapter, type LoadedRows } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 
@@ -43,25 +44,15 @@ export function openEntryColumn(scope: Scope, source$: Observable<EntryColumnSou
     },
   })
 
-  let following = scope.child('lists')
-  const changes$ = ObservableValue(0)
-  const change = () => changes$.setValue(peek(changes$) + 1)
-  const follow = ({ listIds }: EntryColumnSource) => {
-    following.end()
-    following = scope.child('lists')
+  const reloadSoon = throttle(adapter.reload, pace)
+  scope.own(reloadSoon.cancel)
+  scope.follow(source$, ({ listIds }, life) => {
     for (const listId of listIds) {
-      following.own(entries({ listId }).subscribe(change))
-      following.own(entries({ listId }).onReloadNeeded(change))
+      life.own(entries({ listId }).subscribe(reloadSoon))
+      life.own(entries({ listId }).onReloadNeeded(reloadSoon))
     }
-  }
-  follow(peek(source$))
-  scope.own(
-    source$.onChange(source => {
-      follow(source)
-      adapter.reload()
-    }),
-  )
-  scope.own(scope.ThrottledObservableValue(changes$, pace).onChange(adapter.reload))
+  })
+  scope.own(source$.onChange(adapter.reload))
   adapter.show(0, 0)
 
   return {

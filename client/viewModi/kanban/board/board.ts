@@ -7,13 +7,12 @@
  */
 import { groupBy, sumBy } from 'es-toolkit'
 import { batch, keepTrying, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
-import { followNewEntries, type ListViewContext } from '#client/lists'
+import { followFilter, followNewEntries, type ListViewContext } from '#client/lists'
 import { type Load, load } from '#client/ui'
 import type { FilterTree, ListEntry, OrderCriterion } from '#contract/entries'
 import type { CountRecord, KanbanAggregations, KanbanData, SumRecord } from '#contract/entry-queries'
 import type { ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
-import { compileFilter } from '#shared/filters/filter-entries'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { aggegrateModi } from '#shared/formats/aggregations'
 import { compileOrder } from '#shared/sorting/entry-order'
@@ -77,12 +76,7 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
   const order$ = scope.ComputedObservableValue([orderBy$, listElements$, currentUser$], (orderBy, elements, user) =>
     compileOrder([...(orderBy ?? byHand)], { listElements: elements, currentUser: user }),
   )
-  const isWanted$ = scope.ComputedObservableValue([filter$, listElements$, currentUser$], (filter, elements, user) =>
-    compileFilter(filter, {
-      listElementsByUuid: Object.fromEntries(elements.map(element => [element.uuid, element])),
-      currentUser: user,
-    }),
-  )
+  const isWanted$ = followFilter(scope, { filterTree$: filter$, listElements$ })
   const newUuids$ = followNewEntries(scope, filter$)
   /** Of these the ones that the filter leaves out. They are shown, and counted nowhere. */
   const uncounted$ = ObservableValue<readonly ListEntry[]>([])
@@ -393,21 +387,14 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
 
   // ---- The order of columns and sections
   const followOrder = (axis: BoardAxis, element$: Observable<ListElement | undefined>) => {
-    let following = scope.child('order')
     let before: ListElement | undefined
-    scope.own(
-      ObservableValue.stream([element$], element => {
-        following.end()
-        following = scope.child('order')
-        if (before && element?.uuid === before.uuid && areReordered(before, element)) send('doubt', 'order')
-        before = element
-        if (!element) return
-        const order = store.categorySortOrder({ listId, elementId: element.id })
-        following.own(
-          order.subscribe(({ sortedCategoryIds }) => arranged$[axis].setValue(sortedCategoryIds.map(trackOf))),
-        )
-      }),
-    )
+    scope.follow(element$, (element, life) => {
+      if (before && element?.uuid === before.uuid && areReordered(before, element)) send('doubt', 'order')
+      before = element
+      if (!element) return
+      const order = store.categorySortOrder({ listId, elementId: element.id })
+      life.own(order.subscribe(({ sortedCategoryIds }) => arranged$[axis].setValue(sortedCategoryIds.map(trackOf))))
+    })
   }
   followOrder('x', x$)
   followOrder('y', y$)

@@ -2,7 +2,7 @@
 import { carryOut, ObservableValue, peek, type Scope, text } from '#client/core'
 import { type ListViewContext, reportVisibleEntries, type ViewSettings, withoutDialogs } from '#client/lists'
 import { isConfirmed, type MenuItems } from '#client/ui'
-import { type CardLook, cardLookOf, followSubentriesElement, openMarkedEntries } from '#client/viewModi/framework'
+import { type CardLook, cardLookOf, openMarkedTree } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import { type SubentryKeys, subentryKeysOf } from '#shared/entries/subentry-paths'
 import { createUUID } from '#shared/utils/random'
@@ -21,7 +21,7 @@ interface MindmapSettings extends ViewSettings {
   maxCanvasHeight?: number
 }
 
-/** In milliseconds: whoever types a search is not to see branches open and fold with every letter. */
+/** In milliseconds. */
 const afterTyping = 500
 /** In milliseconds: many cards are drawn at once, and each tells of its height. */
 const afterDrawing = 50
@@ -31,24 +31,15 @@ export type Mindmap = ReturnType<typeof makeMindmap>
 
 export function makeMindmap(scope: Scope, given: ListViewContext) {
   const context = { ...given, rights: withoutDialogs(scope, given) }
-  const { list$, filterTree$, view, rights, commands, selection } = context
+  const { list$, view, rights, commands, selection } = context
   const store = scope.service('TavrikStore')
   const listId = peek(list$).id
 
-  const element$ = followSubentriesElement(scope, context)
+  const { element$, all, isMatch$, connected$, unconnected$, foldByFilter } = openMarkedTree(scope, context)
   const keysNow = (): SubentryKeys => subentryKeysOf(peek(element$))
-
-  // ---- Entries. A filter marks what it finds, and leaves the map whole.
-  const { all, isMatch$ } = openMarkedEntries(
-    scope,
-    context,
-    scope.ComputedObservableValue([element$], ({ id }) => [{ elementId: id, direction: 'asc' as const }]),
-  )
-  const parts$ = scope.ComputedObservableValue([all.entries$, element$], (entries, element) => {
+  const nodes$ = scope.ComputedObservableValue([connected$, element$], (connected, element): MapNodes => {
     const keys = subentryKeysOf(element)
     const nodes = new Map<string, MapNode>()
-    const connected = entries.filter(entry => entry[keys.connected])
-    const others = entries.filter(entry => !entry[keys.connected])
     const known = new Set(connected.map(({ uuid }) => uuid))
     const enter = (entry: ListEntry) => {
       const path = entry[keys.parents] ?? []
@@ -64,9 +55,8 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     // While changes are under way, their order may lag behind: parents come first all the same.
     for (const entry of connected.toSorted((a, b) => (a[keys.parents]?.length ?? 0) - (b[keys.parents]?.length ?? 0)))
       enter(entry)
-    return { nodes: nodes as MapNodes, others }
+    return nodes
   })
-  const nodes$ = scope.ComputedObservableValue(() => parts$.getValue().nodes)
 
   // ---- What is folded
   const collapsedEntryUuids$ = scope.PersistedObservableValue<readonly string[]>({
@@ -74,24 +64,7 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     value: [],
   })
   const folded$ = scope.ComputedObservableValue([collapsedEntryUuids$], uuids => new Set(uuids))
-  const withChildren = () => [...peek(nodes$).values()].filter(({ children }) => children.length).map(({ id }) => id)
-  /** Only the ways to what was found are open. */
-  function foldForFilter(): void {
-    if (!peek(filterTree$)) {
-      collapsedEntryUuids$.setValue([])
-      return
-    }
-    const isMatch = peek(isMatch$)
-    const open = new Set([...peek(nodes$).values()].flatMap(({ entry, path }) => (isMatch(entry) ? path : [])))
-    collapsedEntryUuids$.setValue(withChildren().filter(id => !open.has(id)))
-  }
-  let stopTyping = () => {}
-  scope.own(
-    filterTree$.onChange(() => {
-      stopTyping()
-      stopTyping = scope.after(afterTyping, foldForFilter)
-    }),
-  )
+  const foldForFilter = foldByFilter(collapsedEntryUuids$, afterTyping)
   function setFolded(id: string, isFolded: boolean): void {
     const others = peek(collapsedEntryUuids$).filter(uuid => uuid !== id)
     collapsedEntryUuids$.setValue(isFolded ? [...others, id] : others)
@@ -133,7 +106,7 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
   })
   /** Once the first of them are there: of a long list the others follow, and must not be laid out one by one. */
   function followNodes(): void {
-    if (peek(filterTree$)) foldForFilter()
+    foldForFilter()
     scope.own(
       ObservableValue.stream([nodes$, all.isLoadingMore$], (nodes, isLoadingMore) => {
         if (!isLoadingMore) positions.complete(nodes, peek(scene.heights$))
@@ -285,6 +258,8 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     list$,
     scene,
     surface,
+    growth,
+    selection,
     target$,
     look$: scope.ComputedObservableValue(() => cardLookOf(view.settings$.getValue(), mapLook)),
     canAdd$: rights.canCreate$,
@@ -301,20 +276,13 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
       const isAtRoot = node.parentId === undefined
       return pathOf(connect({ offset, height: heightOf(node.id), parentHeight, isAtRoot, zoom }))
     },
-    isMatch: entry => isMatch$.getValue()(entry),
-    add: parent => growth.start(parent, 'Tab'),
+    isMatch$,
     toggleFold: id => setFolded(id, !peek(folded$).has(id)),
     getMenuItems,
-    endTitle: (id, key) => growth.start(id, key),
-    pressGround: () => selection.clear(),
     drags: {
-      scene,
-      surface,
       hasRootBox: true,
       canDrag: () => peek(canDrag$),
       show: positions.show,
-      pointAt: target => target$.setValue(target),
-      onEnd: () => target$.setValue(undefined),
       drop(id, moved, target) {
         const parent = peek(nodes$).get(id)?.parentId
         if (target === undefined) return positions.save(moved)
@@ -347,9 +315,12 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     arrange,
     addToRoot,
     followNodes,
-    unconnected$: scope.ComputedObservableValue(() => parts$.getValue().others),
+    unconnected$,
     colorOf: (node: MapNode) => getBranchColor(node, peek(colors$)),
-    foldAll: () => collapsedEntryUuids$.setValue(withChildren()),
+    foldAll: () =>
+      collapsedEntryUuids$.setValue(
+        [...peek(nodes$).values()].flatMap(({ id, children }) => (children.length ? id : [])),
+      ),
     unfoldAll: () => collapsedEntryUuids$.setValue([]),
   }
 }

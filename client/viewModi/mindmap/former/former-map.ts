@@ -42,7 +42,7 @@ const beforeSavingZoom = 500
 const [besideRoot, besideNode, below] = [300, 350, 100]
 
 /** Where a new node stands. `chance` answers from 0 up to 1. */
-export function placeNewNode(parent: MapNode, offsets: NodeOffsets, chance = Math.random): NodeOffset {
+function placeNewNode(parent: MapNode, offsets: NodeOffsets, chance = Math.random): NodeOffset {
   const side = () => (chance() > 0.49 ? 1 : -1)
   if (!parent.path.length) return { x: side() * besideRoot, y: Math.round(side() * chance() * 250) }
   const x = (offsets[parent.id]?.x ?? 0) > 0 ? besideNode : -besideNode
@@ -328,6 +328,8 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     list$,
     scene,
     surface,
+    growth,
+    selection,
     target$,
     canAdd$,
     getMenuItems,
@@ -351,11 +353,9 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
       })
     },
     linesBeginOnTop: true,
-    isMatch: entry => isMatch$.getValue()(entry),
-    add: parent => growth.start(parent, 'Tab'),
+    isMatch$,
     pulling: {
       sprout$: ObservableValue<Sprout | undefined>(undefined),
-      grow: (parent, offset) => growth.start(parent, 'Tab', offset),
       lineOf({ parent, offset }) {
         const zoom = surface.zoom$.getValue()
         const depth = (nodes$.getValue().get(parent)?.path.length ?? 0) + 1
@@ -373,16 +373,10 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
     canFold: ({ path }) => path.length > 0 && rights.canEdit$.getValue(),
     selectBoxed: ids => selection.select(ids.flatMap(id => peek(nodes$).get(id)?.entry.uuid ?? [])),
     toggleFold: id => setFolded(id, !peek(folded$).has(id)),
-    endTitle: (id, key) => growth.start(id, key),
-    pressGround: () => selection.clear(),
     drags: {
-      scene,
-      surface,
       hasRootBox: false,
       canDrag: id => peek(rights.canEdit$) && peek(root$)?.id !== id,
       show: moved => moving$.setValue(moved),
-      pointAt: target => target$.setValue(target),
-      onEnd: () => target$.setValue(undefined),
       async drop(id, moved, target) {
         const node = peek(nodes$).get(id)
         const parent = peek(nodes$).get(target ?? '')

@@ -2,11 +2,12 @@
 import { type ObservableValue, type Point, peek, type Scope } from '#client/core'
 import { dragging, scrollAtEdges } from '#client/ui'
 import type { NodeOffset } from '#shared/views/map-nodes'
+import type { Growth } from './growth'
 import { idOfNode } from './node-dragging'
 import { minNodeHeightPx, nodeWidth, type Scene } from './scene'
 import type { Surface } from './surface'
 
-export const addSelector = '.tavrik-mindmap-node__add'
+const addSelector = '.tavrik-mindmap-node__add'
 
 /** A node that is not there yet. */
 export interface Sprout {
@@ -17,14 +18,14 @@ export interface Sprout {
 interface CreationDrags {
   scene: Scene
   surface: Surface
+  growth: Growth
   sprout$: ObservableValue<Sprout | undefined>
-  grow(parent: string, offset: NodeOffset): void
 }
 
 /** In map units: who lets go before has only pressed. */
 const minDistancePx = 50
 
-export const creationDragging = (scope: Scope, { scene, surface, sprout$, grow }: CreationDrags) =>
+export const creationDragging = (scope: Scope, { scene, surface, growth, sprout$ }: CreationDrags) =>
   dragging(scope, {
     draggable: addSelector,
     start(drag) {
@@ -48,7 +49,7 @@ export const creationDragging = (scope: Scope, { scene, surface, sprout$, grow }
         },
         onDrop() {
           const sprout = peek(sprout$)
-          if (sprout) grow(sprout.parent, sprout.offset)
+          if (sprout) growth.start(sprout.parent, 'Tab', sprout.offset)
         },
       }
     },

@@ -18,7 +18,7 @@ import type { Scene } from './scene'
 import type { Surface } from './surface'
 import { type EndKey, makeTypingAhead } from './typing-ahead'
 
-interface Growth {
+interface GrowthInputs {
   context: ListViewContext
   scene: Scene
   surface: Surface
@@ -43,7 +43,9 @@ interface NewNode {
 /** In milliseconds: a node that is not drawn by then, however busy the device, gets no editor. */
 const maxWaitMs = 10_000
 
-export function makeGrowth(scope: Scope, { context, scene, surface, create }: Growth) {
+export type Growth = ReturnType<typeof makeGrowth>
+
+export function makeGrowth(scope: Scope, { context, scene, surface, create }: GrowthInputs) {
   const typing = makeTypingAhead(scope)
   const { list$, listElements$, filterTree$, selection, rights } = context
   const store = scope.service('TavrikStore')

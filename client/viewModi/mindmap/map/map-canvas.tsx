@@ -13,7 +13,7 @@ import { endKeyOf } from './typing-ahead'
 
 export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMindmapCanvas', (props, scope) => {
   const host = peek(props.host$)
-  const { scene, surface, drags } = host
+  const { scene, surface, growth } = host
   const { zoom$ } = surface
   const inSight$ = scene.followSight(surface.sight$)
   const box$ = ObservableValue<NodeBox | undefined>(undefined)
@@ -30,8 +30,9 @@ export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMind
   const attach = directive(
     (element: HTMLElement) => surface.attach(element),
     dragScrollable(scope, { ignored: () => [nodeSelector, '.tavrik-mindmap-view-v2__root button'] }),
-    nodeDragging(scope, drags),
-    (element: HTMLElement) => host.pulling && creationDragging(scope, { scene, surface, ...host.pulling })(element),
+    nodeDragging(scope, host),
+    (element: HTMLElement) =>
+      host.pulling && creationDragging(scope, { scene, surface, growth, ...host.pulling })(element),
     (element: HTMLElement) =>
       host.selectBoxed && boxSelecting(scope, { scene, surface, box$, select: host.selectBoxed })(element),
     (element: HTMLElement) => {
@@ -47,14 +48,14 @@ export const MapCanvas = component<{ host: MapHost; label: string }>('tavrikMind
           if (id === undefined || !key || key === 'Escape') return
           event.preventDefault()
           event.stopPropagation()
-          host.endTitle(id, key)
+          growth.start(id, key)
         },
         { capture: true },
       )
       life.listen<MouseEvent>(element, 'click', event => {
         const isOnGround = !(event.target as Element).closest(`${nodeSelector}, button`)
         // With Alt it ends a box, whose nodes stay selected.
-        if (isOnGround && !event.defaultPrevented && !(event.altKey && host.selectBoxed)) host.pressGround()
+        if (isOnGround && !event.defaultPrevented && !(event.altKey && host.selectBoxed)) host.selection.clear()
       })
       return () => life.end()
     },

@@ -1,12 +1,13 @@
 /** What a mind map gives its canvas, whatever it is stored in. */
 import type { ComponentChildren } from 'preact'
 import type { Observable, ObservableValue } from '#client/core'
+import type { ListSelection } from '#client/lists'
 import type { MenuItems } from '#client/ui'
 import type { CardLook } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
-import type { NodeOffset } from '#shared/views/map-nodes'
 import type { Sprout } from './creation-drags'
+import type { Growth } from './growth'
 import type { NodeDrags } from './node-dragging'
 import type { MapNode, Scene } from './scene'
 import type { Surface } from './surface'
@@ -16,8 +17,10 @@ export interface MapHost {
   scene: Scene
   surface: Surface
   drags: NodeDrags
+  growth: Growth
+  selection: ListSelection
   /** What would take the node that is being dragged. */
-  target$: Observable<string | undefined>
+  target$: ObservableValue<string | undefined>
   look$: Observable<CardLook>
   /** A stored colour. */
   colorOf(node: MapNode): string
@@ -31,13 +34,11 @@ export interface MapHost {
   linesBeginOnTop?: true
   /** Absent where everybody may fold. */
   canFold?(node: MapNode): boolean
-  isMatch(entry: ListEntry): boolean
+  isMatch$: Observable<(entry: ListEntry) => boolean>
   canAdd$: Observable<boolean>
-  add(parent: string): void
   /** Where new nodes can be pulled out of others. */
   pulling?: {
     sprout$: ObservableValue<Sprout | undefined>
-    grow(parent: string, offset: NodeOffset): void
     /** As `lineOf`. */
     lineOf(sprout: Sprout): string
   }
@@ -47,7 +48,4 @@ export interface MapHost {
   getMenuItems(node: MapNode): MenuItems
   /** In the middle, where the root is no entry. */
   renderRoot?(): ComponentChildren
-  /** A key that ends the title of a node. */
-  endTitle(id: string, key: 'Enter' | 'Tab' | 'Sibling'): void
-  pressGround(): void
 }

@@ -51,7 +51,7 @@ export const MapNode = component<MapNodeProps>('tavrikMindmapNode', ({ host$, id
   })
   const isFolded$ = scope.ComputedObservableValue(() => scene.folded$.getValue().has(id))
   const isTarget$ = scope.ComputedObservableValue(() => host.target$.getValue() === id)
-  const isMatch$ = scope.ComputedObservableValue(() => host.isMatch(entry$.getValue()))
+  const isMatch$ = scope.ComputedObservableValue(() => host.isMatch$.getValue()(entry$.getValue()))
   const measures = directive(
     observeSize({}, ({ height }) => peek(zoom$) === 1 && height > 0 && scene.setHeight(id, Math.round(height))),
   )
@@ -80,7 +80,7 @@ export const MapNode = component<MapNodeProps>('tavrikMindmapNode', ({ host$, id
             class="tavrik-mindmap-node__add"
             icon="plus"
             label={text('MINDMAP.ADD_BELOW', { name })}
-            onPress={() => host.add(id)}
+            onPress={() => host.growth.start(id, 'Tab')}
           />
         )}
       </span>

@@ -3,7 +3,7 @@
  * are what is being changed.
  * Always true: nothing is saved before the drop, and a drag that comes to nothing leaves every node where it was.
  */
-import { type Point, peek, type Scope, text } from '#client/core'
+import { type ObservableValue, type Point, peek, type Scope, text } from '#client/core'
 import { dragging, scrollAtEdges } from '#client/ui'
 import type { NodeOffset, NodeOffsets } from '#shared/views/map-nodes'
 import { addPoints, doBoxesTouch, findBelow, type MapNodes, type Scene, usualOffset } from './scene'
@@ -18,18 +18,21 @@ const ownUse =
 export type MovedNodes = Readonly<Record<string, NodeOffset>>
 
 export interface NodeDrags {
-  scene: Scene
-  surface: Surface
   canDrag(id: string): boolean
   /** Shows the nodes there. */
   show(moved: MovedNodes): void
-  /** Marks the node that would take this one. */
-  pointAt(target: string | undefined): void
   /** Whether the root is there to be dropped on besides the nodes. */
   hasRootBox: boolean
   /** Without a target the node is only to stand elsewhere. */
   drop(id: string, moved: MovedNodes, target: string | undefined): unknown
-  onEnd(): void
+}
+
+interface DraggedMap {
+  scene: Scene
+  surface: Surface
+  drags: NodeDrags
+  /** What would take the node. */
+  target$: ObservableValue<string | undefined>
 }
 
 /** Stands for the root where that is no node. */
@@ -53,8 +56,7 @@ export function moveBranch(nodes: MapNodes, offsets: NodeOffsets, id: string, by
   return moved
 }
 
-export const nodeDragging = (scope: Scope, drags: NodeDrags) => {
-  const { scene, surface } = drags
+export const nodeDragging = (scope: Scope, { scene, surface, drags, target$ }: DraggedMap) => {
   const draggable = (pressed: Element) => {
     const id = pressed.closest(ownUse) ? undefined : idOfNode(pressed)
     return id !== undefined && drags.canDrag(id) ? pressed.closest<HTMLElement>(nodeSelector) : undefined
@@ -72,7 +74,7 @@ export const nodeDragging = (scope: Scope, drags: NodeDrags) => {
       let [moved, way]: [MovedNodes, Point] = [{}, { x: 0, y: 0 }]
       let target: string | undefined
       drag.scope.own(scene.hold(id))
-      drag.scope.own(drags.onEnd)
+      drag.scope.own(() => target$.setValue(undefined))
       surface.stop()
       scrollAtEdges(drag, { within: surface.getElement })
 
@@ -93,7 +95,7 @@ export const nodeDragging = (scope: Scope, drags: NodeDrags) => {
         const next = findTarget()
         if (next === target) return
         target = next
-        drags.pointAt(target)
+        target$.setValue(target)
         const name = target && nodes.get(target)?.entry.displayString
         drag.tell(name ? text('MINDMAP.DROP_ON', { name }) : text('MINDMAP.DROP_HERE'))
       }

@@ -59,13 +59,13 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
     findTarget(row, point) {
       const canvas = surface.getElement()
       if (row.type !== 'entry' || !canvas || !isOverMap(point)) {
-        host.drags.pointAt(undefined)
+        host.target$.setValue(undefined)
         return undefined
       }
       const under = document.elementsFromPoint(point.x, point.y)
       const node = under.find(element => element.matches(nodeSelector))
       const root = under.find(element => element.matches('.tavrik-mindmap-view-v2__root'))
-      host.drags.pointAt(node ? idOfNode(node) : root && rootTarget)
+      host.target$.setValue(node ? idOfNode(node) : root && rootTarget)
       return {
         element: node ?? root ?? canvas,
         async onDrop() {
@@ -78,7 +78,7 @@ export const UnconnectedEntries = component<UnconnectedEntriesProps>('tavrikUnco
     },
     onDrop: () => undefined,
     onEnd() {
-      host.drags.pointAt(undefined)
+      host.target$.setValue(undefined)
       isAway$.setValue(false)
     },
   })

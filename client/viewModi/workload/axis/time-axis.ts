@@ -8,19 +8,12 @@
  */
 import { clamp } from 'es-toolkit'
 import { batch, ObservableValue, peek, type Scope, tween } from '#client/core'
+import type { DaySpan } from '#shared/dates/entry-dates'
 import { dayAt, getZone } from '#shared/dates/zones'
 import { getStartOfTheWeek } from '#shared/formats/dates'
-import {
-  columnOfDay,
-  type DayRange,
-  daysOfColumn,
-  daysPerUnit,
-  firstDayOfColumn,
-  isDayInCalendar,
-  type TimeUnit,
-} from './time-units'
+import { columnOfDay, daysOfColumn, daysPerUnit, firstDayOfColumn, isDayInCalendar, type TimeUnit } from './time-units'
 
-export interface TimeColumn extends DayRange {
+export interface TimeColumn extends DaySpan {
   /** Counted from 1970, in its unit. */
   index: number
   x: number
@@ -189,7 +182,7 @@ export function makeTimeAxis(scope: Scope, { unit }: TimeAxisOptions) {
   /** For whoever loads by days: while somebody scrolls on, they change only now and then. */
   const daysAround$ = scope.ComputedObservableValue(
     [columns$],
-    (columns): DayRange => {
+    (columns): DaySpan => {
       const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
       return {
         firstDay: Math.floor(first / daysPerStep) * daysPerStep,

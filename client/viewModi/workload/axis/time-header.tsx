@@ -1,20 +1,12 @@
 /** The dates along a timeline. */
 import './timeline.css'
-import { component, getLocale } from '#client/core'
+import { formatDay } from '#client/controls'
+import { component } from '#client/core'
 import { classes } from '#client/ui'
-import { dayLength } from '#shared/dates/zones'
+import { dayLength, isoWeekdayOf } from '#shared/dates/zones'
 import type { TimeAxis, TimeColumn } from './time-axis'
-import { isoWeekdayOf, type TimeUnit } from './time-units'
+import type { TimeUnit } from './time-units'
 import { TimeWindow } from './time-window'
-
-const formatters = new Map<string, Intl.DateTimeFormat>()
-export function formatDay(day: number, options: Intl.DateTimeFormatOptions): string {
-  const key = JSON.stringify([getLocale(), options])
-  const formatter =
-    formatters.get(key) ?? new Intl.DateTimeFormat(getLocale(), { ...options, timeZone: 'UTC', calendar: 'gregory' })
-  formatters.set(key, formatter)
-  return formatter.format(day * dayLength)
-}
 
 export const yearOf = (day: number) => new Date(day * dayLength).getUTCFullYear()
 

@@ -2,6 +2,7 @@
  * The columns of a timeline: days, weeks, months, quarters or years of the calendar. Days count from 1 January 1970, and
  * so do the columns of a unit. Pure arithmetic: a timeline asks for every bar in every frame.
  */
+import type { DaySpan } from '#shared/dates/entry-dates'
 import { dayLength, isInCalendar } from '#shared/dates/zones'
 
 /** From the finest on. */
@@ -9,18 +10,10 @@ export const timeUnits = ['day', 'week', 'month', 'quarter', 'year'] as const
 export type TimeUnit = (typeof timeUnits)[number]
 export const isTimeUnit = (value: unknown): value is TimeUnit => (timeUnits as readonly unknown[]).includes(value)
 
-/** Both days belong to it. */
-export interface DayRange {
-  firstDay: number
-  lastDay: number
-}
-
 /** The days that a column usually has. */
 export const daysPerUnit: Readonly<Record<TimeUnit, number>> = { day: 1, week: 7, month: 30, quarter: 90, year: 365 }
 const monthsPerUnit = { month: 1, quarter: 3, year: 12 } as const
 
-/** The first day since 1970 was a Thursday. */
-export const isoWeekdayOf = (day: number): number => ((((day + 3) % 7) + 7) % 7) + 1
 /** From 1970, the day on which the first week begins that a user's calendar counts. */
 const firstDayOfWeeks = (isoWeekday: number) => isoWeekday - 4
 
@@ -39,7 +32,7 @@ export function firstDayOfColumn(column: number, unit: TimeUnit, isoWeekday: num
   return new Date(0).setUTCMonth(column * monthsPerUnit[unit]) / dayLength
 }
 
-export const daysOfColumn = (column: number, unit: TimeUnit, isoWeekday: number): DayRange => ({
+export const daysOfColumn = (column: number, unit: TimeUnit, isoWeekday: number): DaySpan => ({
   firstDay: firstDayOfColumn(column, unit, isoWeekday),
   lastDay: firstDayOfColumn(column + 1, unit, isoWeekday) - 1,
 })
