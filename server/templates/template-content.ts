@@ -6,9 +6,12 @@ import type { TextKey } from '../texts'
 /** Counted from the day on which somebody looks at the template. */
 export type Day = number
 
+type Labels = Readonly<Record<string, { name: TextKey; colorHex: string }>>
+export const labels = (name: TextKey, options: Labels): FieldContent => ({ type: 'Categories', name, options })
+
 /** Fields that every list of tasks has keep their role as name: `stage`, `dueDate`, `notes`, `workload`, `dependencies`. */
 export type FieldContent =
-  | { type: 'Categories'; name: TextKey; options: Readonly<Record<string, { name: TextKey; colorHex: string }>> }
+  | { type: 'Categories'; name: TextKey; options: Labels }
   | { type: 'Number'; name: TextKey; format: 'euros' | 'integer' }
   /** A deadline that has passed is shown in red. */
   | { type: 'Date'; name: TextKey; isDeadline?: true }

@@ -1,4 +1,4 @@
-import { type TemplateContent, template } from '../template-content'
+import { labels, type TemplateContent, template } from '../template-content'
 
 // biome-ignore-start format: a record a row
 const invoices = template({
@@ -17,16 +17,12 @@ const invoices = template({
     amount: { type: 'Number', name: 'SAMPLES.AMOUNT', format: 'euros' },
     sent: { type: 'Date', name: 'SAMPLES.SENT' },
     payable: { type: 'Date', name: 'SAMPLES.PAYABLE_BY', isDeadline: true },
-    state: {
-      type: 'Categories',
-      name: 'SAMPLES.STATE',
-      options: {
-        draft: { name: 'SAMPLES.DRAFT', colorHex: '#7f7f7f' },
-        open: { name: 'SAMPLES.OPEN', colorHex: '#0089d1' },
-        reminded: { name: 'SAMPLES.REMINDED', colorHex: '#fa8b1d' },
-        paid: { name: 'SAMPLES.PAID', colorHex: '#3ba744' },
-      },
-    },
+    state: labels('SAMPLES.STATE', {
+      draft: { name: 'SAMPLES.DRAFT', colorHex: '#7f7f7f' },
+      open: { name: 'SAMPLES.OPEN', colorHex: '#0089d1' },
+      reminded: { name: 'SAMPLES.REMINDED', colorHex: '#fa8b1d' },
+      paid: { name: 'SAMPLES.PAID', colorHex: '#3ba744' },
+    }),
   },
   entries: [
     {
@@ -68,27 +64,19 @@ const goals = template({
   itemName: 'SAMPLES.GOAL',
   itemNamePlural: 'SAMPLES.GOALS',
   fields: {
-    area: {
-      type: 'Categories',
-      name: 'SAMPLES.AREA',
-      options: {
-        customers: { name: 'SAMPLES.CUSTOMERS', colorHex: '#fa8b1d' },
-        team: { name: 'SAMPLES.TEAM', colorHex: '#34c77c' },
-        money: { name: 'SAMPLES.MONEY', colorHex: '#007aff' },
-      },
-    },
+    area: labels('SAMPLES.AREA', {
+      customers: { name: 'SAMPLES.CUSTOMERS', colorHex: '#fa8b1d' },
+      team: { name: 'SAMPLES.TEAM', colorHex: '#34c77c' },
+      money: { name: 'SAMPLES.MONEY', colorHex: '#007aff' },
+    }),
     began: { type: 'Number', name: 'SAMPLES.BEGAN_WITH', format: 'integer' },
     now: { type: 'Number', name: 'SAMPLES.NOW', format: 'integer' },
     aim: { type: 'Number', name: 'SAMPLES.GOAL', format: 'integer' },
-    light: {
-      type: 'Categories',
-      name: 'SAMPLES.LOOKS',
-      options: {
-        good: { name: 'SAMPLES.GOOD', colorHex: '#3ba744' },
-        unsure: { name: 'SAMPLES.UNSURE', colorHex: '#ffb900' },
-        bad: { name: 'SAMPLES.BAD', colorHex: '#ff2540' },
-      },
-    },
+    light: labels('SAMPLES.LOOKS', {
+      good: { name: 'SAMPLES.GOOD', colorHex: '#3ba744' },
+      unsure: { name: 'SAMPLES.UNSURE', colorHex: '#ffb900' },
+      bad: { name: 'SAMPLES.BAD', colorHex: '#ff2540' },
+    }),
   },
   entries: [
     {

@@ -1,4 +1,4 @@
-import { type TemplateContent, template } from '../template-content'
+import { labels, type TemplateContent, template } from '../template-content'
 
 // biome-ignore-start format: a record a row
 const hiring = template({
@@ -13,25 +13,17 @@ const hiring = template({
   itemName: 'SAMPLES.APPLICANT',
   itemNamePlural: 'SAMPLES.APPLICANTS',
   fields: {
-    stage: {
-      type: 'Categories',
-      name: 'SAMPLES.STAGE',
-      options: {
-        letter: { name: 'SAMPLES.LETTER', colorHex: '#43bfff' },
-        call: { name: 'SAMPLES.CALL', colorHex: '#6e40e2' },
-        day: { name: 'SAMPLES.TRIAL_DAY', colorHex: '#fa8b1d' },
-        offer: { name: 'SAMPLES.OFFER', colorHex: '#3ba744' },
-        no: { name: 'SAMPLES.DECLINED', colorHex: '#7f7f7f' },
-      },
-    },
-    role: {
-      type: 'Categories',
-      name: 'SAMPLES.POSITION',
-      options: {
-        workshop: { name: 'SAMPLES.WORKSHOP', colorHex: '#439ba1' },
-        office: { name: 'SAMPLES.OFFICE', colorHex: '#007aff' },
-      },
-    },
+    stage: labels('SAMPLES.STAGE', {
+      letter: { name: 'SAMPLES.LETTER', colorHex: '#43bfff' },
+      call: { name: 'SAMPLES.CALL', colorHex: '#6e40e2' },
+      day: { name: 'SAMPLES.TRIAL_DAY', colorHex: '#fa8b1d' },
+      offer: { name: 'SAMPLES.OFFER', colorHex: '#3ba744' },
+      no: { name: 'SAMPLES.DECLINED', colorHex: '#7f7f7f' },
+    }),
+    role: labels('SAMPLES.POSITION', {
+      workshop: { name: 'SAMPLES.WORKSHOP', colorHex: '#439ba1' },
+      office: { name: 'SAMPLES.OFFICE', colorHex: '#007aff' },
+    }),
     meets: { type: 'Date', name: 'SAMPLES.WE_MEET' },
     answered: { type: 'Checkbox', name: 'SAMPLES.HAS_AN_ANSWER' },
   },
@@ -65,15 +57,11 @@ const firstWeek = template({
   resourceType: 'taskList',
   iconClassNames: 'ti ti-backpack',
   fields: {
-    who: {
-      type: 'Categories',
-      name: 'SAMPLES.WHO_DOES_IT',
-      options: {
-        office: { name: 'SAMPLES.OFFICE', colorHex: '#007aff' },
-        mentor: { name: 'SAMPLES.MENTOR', colorHex: '#fa8b1d' },
-        newcomer: { name: 'SAMPLES.NEW_COLLEAGUE', colorHex: '#34c77c' },
-      },
-    },
+    who: labels('SAMPLES.WHO_DOES_IT', {
+      office: { name: 'SAMPLES.OFFICE', colorHex: '#007aff' },
+      mentor: { name: 'SAMPLES.MENTOR', colorHex: '#fa8b1d' },
+      newcomer: { name: 'SAMPLES.NEW_COLLEAGUE', colorHex: '#34c77c' },
+    }),
   },
   entries: [
     {
@@ -130,15 +118,11 @@ const timeOff = template({
   itemNamePlural: 'SAMPLES.ABSENCES',
   fields: {
     days: { type: 'Date', name: 'SAMPLES.DAYS' },
-    kind: {
-      type: 'Categories',
-      name: 'SAMPLES.KIND',
-      options: {
-        holiday: { name: 'SAMPLES.HOLIDAY', colorHex: '#34c77c' },
-        course: { name: 'SAMPLES.COURSE', colorHex: '#6e40e2' },
-        family: { name: 'SAMPLES.FAMILY', colorHex: '#fa8b1d' },
-      },
-    },
+    kind: labels('SAMPLES.KIND', {
+      holiday: { name: 'SAMPLES.HOLIDAY', colorHex: '#34c77c' },
+      course: { name: 'SAMPLES.COURSE', colorHex: '#6e40e2' },
+      family: { name: 'SAMPLES.FAMILY', colorHex: '#fa8b1d' },
+    }),
     standIn: { type: 'Textfield', name: 'SAMPLES.STANDS_IN' },
     agreed: { type: 'Checkbox', name: 'SAMPLES.AGREED' },
   },
@@ -177,15 +161,11 @@ const equipment = template({
   itemName: 'SAMPLES.THING',
   itemNamePlural: 'SAMPLES.THINGS',
   fields: {
-    kind: {
-      type: 'Categories',
-      name: 'SAMPLES.KIND',
-      options: {
-        computer: { name: 'SAMPLES.COMPUTER', colorHex: '#007aff' },
-        camera: { name: 'SAMPLES.CAMERA', colorHex: '#6e40e2' },
-        tool: { name: 'SAMPLES.TOOL', colorHex: '#fa8b1d' },
-      },
-    },
+    kind: labels('SAMPLES.KIND', {
+      computer: { name: 'SAMPLES.COMPUTER', colorHex: '#007aff' },
+      camera: { name: 'SAMPLES.CAMERA', colorHex: '#6e40e2' },
+      tool: { name: 'SAMPLES.TOOL', colorHex: '#fa8b1d' },
+    }),
     place: { type: 'Textfield', name: 'SAMPLES.WHO_HAS_IT' },
     price: { type: 'Number', name: 'SAMPLES.PRICE', format: 'euros' },
     guarantee: { type: 'Date', name: 'SAMPLES.GUARANTEE_UNTIL' },
@@ -242,15 +222,11 @@ const handbook = template({
   itemName: 'SAMPLES.PAGE',
   itemNamePlural: 'SAMPLES.PAGES',
   fields: {
-    chapter: {
-      type: 'Categories',
-      name: 'SAMPLES.CHAPTER',
-      options: {
-        day: { name: 'SAMPLES.EVERY_DAY', colorHex: '#0089d1' },
-        customers: { name: 'SAMPLES.WITH_CUSTOMERS', colorHex: '#fa8b1d' },
-        trouble: { name: 'SAMPLES.WHEN_SOMETHING_BREAKS', colorHex: '#ff2540' },
-      },
-    },
+    chapter: labels('SAMPLES.CHAPTER', {
+      day: { name: 'SAMPLES.EVERY_DAY', colorHex: '#0089d1' },
+      customers: { name: 'SAMPLES.WITH_CUSTOMERS', colorHex: '#fa8b1d' },
+      trouble: { name: 'SAMPLES.WHEN_SOMETHING_BREAKS', colorHex: '#ff2540' },
+    }),
   },
   entries: [
     {

@@ -1,4 +1,4 @@
-import { type TemplateContent, template } from '../template-content'
+import { labels, type TemplateContent, template } from '../template-content'
 
 // biome-ignore-start format: a record a row
 const clientProject = template({
@@ -11,16 +11,12 @@ const clientProject = template({
   resourceType: 'project',
   iconClassNames: 'ti ti-briefcase',
   fields: {
-    phase: {
-      type: 'Categories',
-      name: 'SAMPLES.PHASE',
-      options: {
-        client: { name: 'SAMPLES.CLIENT', colorHex: '#ffc600' },
-        research: { name: 'SAMPLES.RESEARCH', colorHex: '#43bfff' },
-        design: { name: 'SAMPLES.DESIGN', colorHex: '#6e40e2' },
-        delivery: { name: 'SAMPLES.DELIVERY', colorHex: '#34c77c' },
-      },
-    },
+    phase: labels('SAMPLES.PHASE', {
+      client: { name: 'SAMPLES.CLIENT', colorHex: '#ffc600' },
+      research: { name: 'SAMPLES.RESEARCH', colorHex: '#43bfff' },
+      design: { name: 'SAMPLES.DESIGN', colorHex: '#6e40e2' },
+      delivery: { name: 'SAMPLES.DELIVERY', colorHex: '#34c77c' },
+    }),
     budget: { type: 'Number', name: 'SAMPLES.BUDGET', format: 'euros' },
   },
   entries: [
@@ -117,15 +113,11 @@ const launchPlan = template({
   resourceType: 'project',
   iconClassNames: 'ti ti-rocket',
   fields: {
-    team: {
-      type: 'Categories',
-      name: 'SAMPLES.TEAM',
-      options: {
-        product: { name: 'SAMPLES.PRODUCT', colorHex: '#007aff' },
-        marketing: { name: 'SAMPLES.MARKETING', colorHex: '#ed008a' },
-        support: { name: 'SAMPLES.SUPPORT', colorHex: '#34c77c' },
-      },
-    },
+    team: labels('SAMPLES.TEAM', {
+      product: { name: 'SAMPLES.PRODUCT', colorHex: '#007aff' },
+      marketing: { name: 'SAMPLES.MARKETING', colorHex: '#ed008a' },
+      support: { name: 'SAMPLES.SUPPORT', colorHex: '#34c77c' },
+    }),
   },
   entries: [
     {
@@ -213,15 +205,11 @@ const event = template({
   resourceType: 'taskList',
   iconClassNames: 'ti ti-confetti',
   fields: {
-    part: {
-      type: 'Categories',
-      name: 'SAMPLES.PART_OF_AN_EVENT',
-      options: {
-        venue: { name: 'SAMPLES.VENUE', colorHex: '#0089d1' },
-        guests: { name: 'SAMPLES.GUESTS', colorHex: '#ed008a' },
-        programme: { name: 'SAMPLES.PROGRAMME', colorHex: '#fa8b1d' },
-      },
-    },
+    part: labels('SAMPLES.PART_OF_AN_EVENT', {
+      venue: { name: 'SAMPLES.VENUE', colorHex: '#0089d1' },
+      guests: { name: 'SAMPLES.GUESTS', colorHex: '#ed008a' },
+      programme: { name: 'SAMPLES.PROGRAMME', colorHex: '#fa8b1d' },
+    }),
     cost: { type: 'Number', name: 'SAMPLES.COST', format: 'euros' },
   },
   entries: [
@@ -283,26 +271,18 @@ const bugs = template({
   itemName: 'SAMPLES.REPORT',
   itemNamePlural: 'SAMPLES.REPORTS',
   fields: {
-    state: {
-      type: 'Categories',
-      name: 'SAMPLES.STATE',
-      options: {
-        fresh: { name: 'SAMPLES.NEW', colorHex: '#0089d1' },
-        seen: { name: 'SAMPLES.CONFIRMED', colorHex: '#ffb900' },
-        work: { name: 'SAMPLES.IN_WORK', colorHex: '#92278f' },
-        fixed: { name: 'SAMPLES.FIXED', colorHex: '#3ba744' },
-        later: { name: 'SAMPLES.NOT_NOW', colorHex: '#7f7f7f' },
-      },
-    },
-    kind: {
-      type: 'Categories',
-      name: 'SAMPLES.KIND',
-      options: {
-        stops: { name: 'SAMPLES.STOPS_PEOPLE', colorHex: '#ff2540' },
-        annoys: { name: 'SAMPLES.ANNOYS', colorHex: '#fa8b1d' },
-        wish: { name: 'SAMPLES.WISH', colorHex: '#6e40e2' },
-      },
-    },
+    state: labels('SAMPLES.STATE', {
+      fresh: { name: 'SAMPLES.NEW', colorHex: '#0089d1' },
+      seen: { name: 'SAMPLES.CONFIRMED', colorHex: '#ffb900' },
+      work: { name: 'SAMPLES.IN_WORK', colorHex: '#92278f' },
+      fixed: { name: 'SAMPLES.FIXED', colorHex: '#3ba744' },
+      later: { name: 'SAMPLES.NOT_NOW', colorHex: '#7f7f7f' },
+    }),
+    kind: labels('SAMPLES.KIND', {
+      stops: { name: 'SAMPLES.STOPS_PEOPLE', colorHex: '#ff2540' },
+      annoys: { name: 'SAMPLES.ANNOYS', colorHex: '#fa8b1d' },
+      wish: { name: 'SAMPLES.WISH', colorHex: '#6e40e2' },
+    }),
     reports: { type: 'Number', name: 'SAMPLES.REPORTED_BY', format: 'integer' },
     page: { type: 'Link', name: 'SAMPLES.WHERE' },
   },

@@ -1,4 +1,4 @@
-import { type TemplateContent, template } from '../template-content'
+import { labels, type TemplateContent, template } from '../template-content'
 
 // biome-ignore-start format: a record a row
 const editorialCalendar = template({
@@ -14,26 +14,18 @@ const editorialCalendar = template({
   itemNamePlural: 'SAMPLES.POSTS',
   fields: {
     day: { type: 'Date', name: 'SAMPLES.APPEARS' },
-    channel: {
-      type: 'Categories',
-      name: 'SAMPLES.CHANNEL',
-      options: {
-        blog: { name: 'SAMPLES.BLOG', colorHex: '#007aff' },
-        newsletter: { name: 'SAMPLES.NEWSLETTER', colorHex: '#fa8b1d' },
-        pictures: { name: 'SAMPLES.PICTURES', colorHex: '#ed008a' },
-        talk: { name: 'SAMPLES.TALK', colorHex: '#34c77c' },
-      },
-    },
-    state: {
-      type: 'Categories',
-      name: 'SAMPLES.STATE',
-      options: {
-        idea: { name: 'SAMPLES.IDEA', colorHex: '#7f7f7f' },
-        draft: { name: 'SAMPLES.DRAFT', colorHex: '#ffb900' },
-        checked: { name: 'SAMPLES.CHECKED', colorHex: '#6e40e2' },
-        out: { name: 'SAMPLES.PUBLISHED', colorHex: '#3ba744' },
-      },
-    },
+    channel: labels('SAMPLES.CHANNEL', {
+      blog: { name: 'SAMPLES.BLOG', colorHex: '#007aff' },
+      newsletter: { name: 'SAMPLES.NEWSLETTER', colorHex: '#fa8b1d' },
+      pictures: { name: 'SAMPLES.PICTURES', colorHex: '#ed008a' },
+      talk: { name: 'SAMPLES.TALK', colorHex: '#34c77c' },
+    }),
+    state: labels('SAMPLES.STATE', {
+      idea: { name: 'SAMPLES.IDEA', colorHex: '#7f7f7f' },
+      draft: { name: 'SAMPLES.DRAFT', colorHex: '#ffb900' },
+      checked: { name: 'SAMPLES.CHECKED', colorHex: '#6e40e2' },
+      out: { name: 'SAMPLES.PUBLISHED', colorHex: '#3ba744' },
+    }),
   },
   entries: [
     {
@@ -82,17 +74,13 @@ const pipeline = template({
   itemName: 'SAMPLES.LEAD',
   itemNamePlural: 'SAMPLES.LEADS',
   fields: {
-    stage: {
-      type: 'Categories',
-      name: 'SAMPLES.STAGE',
-      options: {
-        contact: { name: 'SAMPLES.FIRST_CONTACT', colorHex: '#43bfff' },
-        need: { name: 'SAMPLES.NEED_IS_CLEAR', colorHex: '#0089d1' },
-        offer: { name: 'SAMPLES.OFFER_SENT', colorHex: '#fa8b1d' },
-        won: { name: 'SAMPLES.WON', colorHex: '#3ba744' },
-        lost: { name: 'SAMPLES.LOST', colorHex: '#7f7f7f' },
-      },
-    },
+    stage: labels('SAMPLES.STAGE', {
+      contact: { name: 'SAMPLES.FIRST_CONTACT', colorHex: '#43bfff' },
+      need: { name: 'SAMPLES.NEED_IS_CLEAR', colorHex: '#0089d1' },
+      offer: { name: 'SAMPLES.OFFER_SENT', colorHex: '#fa8b1d' },
+      won: { name: 'SAMPLES.WON', colorHex: '#3ba744' },
+      lost: { name: 'SAMPLES.LOST', colorHex: '#7f7f7f' },
+    }),
     value: { type: 'Number', name: 'SAMPLES.VALUE', format: 'euros' },
     next: { type: 'Date', name: 'SAMPLES.NEXT_STEP', isDeadline: true },
     website: { type: 'Link', name: 'SAMPLES.WEBSITE' },
@@ -150,15 +138,11 @@ const customersAndOrders: TemplateContent = {
       itemName: 'SAMPLES.CUSTOMER',
       itemNamePlural: 'SAMPLES.CUSTOMERS',
       fields: {
-        kind: {
-          type: 'Categories',
-          name: 'SAMPLES.KIND',
-          options: {
-            shop: { name: 'SAMPLES.SHOP', colorHex: '#fa8b1d' },
-            office: { name: 'SAMPLES.OFFICE', colorHex: '#007aff' },
-            person: { name: 'SAMPLES.PRIVATE', colorHex: '#34c77c' },
-          },
-        },
+        kind: labels('SAMPLES.KIND', {
+          shop: { name: 'SAMPLES.SHOP', colorHex: '#fa8b1d' },
+          office: { name: 'SAMPLES.OFFICE', colorHex: '#007aff' },
+          person: { name: 'SAMPLES.PRIVATE', colorHex: '#34c77c' },
+        }),
         contact: { type: 'Textfield', name: 'SAMPLES.CONTACT' },
         website: { type: 'Link', name: 'SAMPLES.WEBSITE' },
       },
@@ -198,16 +182,12 @@ const customersAndOrders: TemplateContent = {
       itemNamePlural: 'SAMPLES.ORDERS',
       fields: {
         customer: { type: 'References', name: 'SAMPLES.CUSTOMER', to: 'before' },
-        state: {
-          type: 'Categories',
-          name: 'SAMPLES.STATE',
-          options: {
-            ordered: { name: 'SAMPLES.ORDERED', colorHex: '#0089d1' },
-            made: { name: 'SAMPLES.IN_WORK', colorHex: '#92278f' },
-            sent: { name: 'SAMPLES.SENT', colorHex: '#ffb900' },
-            paid: { name: 'SAMPLES.PAID', colorHex: '#3ba744' },
-          },
-        },
+        state: labels('SAMPLES.STATE', {
+          ordered: { name: 'SAMPLES.ORDERED', colorHex: '#0089d1' },
+          made: { name: 'SAMPLES.IN_WORK', colorHex: '#92278f' },
+          sent: { name: 'SAMPLES.SENT', colorHex: '#ffb900' },
+          paid: { name: 'SAMPLES.PAID', colorHex: '#3ba744' },
+        }),
         amount: { type: 'Number', name: 'SAMPLES.AMOUNT', format: 'euros' },
         promised: { type: 'Date', name: 'SAMPLES.PROMISED_FOR', isDeadline: true },
       },
