@@ -1,5 +1,6 @@
 import { throttle } from 'es-toolkit'
 import { module } from '#client/core'
+import { retryPictures } from '#client/ui'
 
 const longPause = 300_000
 const minPauseMs = 1000
@@ -17,6 +18,8 @@ export default module('tavrik.synchronization', { requires: ['mobrin.authenticat
     for (const type of ['pointerdown', 'keydown'] as const)
       PageScope.listen(window, type, lookWhenOffline, { capture: true, passive: true })
     TavrikGlobalEventService.documentIsVisible$.onChange(isVisible => isVisible && lookWhenOffline())
+
+    PageScope.own(TavrikStore.isOnline$.onChange(isOnline => isOnline && retryPictures()))
 
     // A device that slept may think that it is still connected, and have missed what the server told.
     if (appConfig.get('offlineFirst') === false) return

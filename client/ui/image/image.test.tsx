@@ -5,8 +5,10 @@ import { applicationScope, Drawn, ObservableValue, setTexts } from '#client/core
 import { texts, withKit } from '../../catalogue/testing'
 import { drawn, pageServices, show } from '../../core/testing'
 import { withDialogs } from '../dialog/testing'
+import { Avatar, retryPictures } from '../marks'
 import type { IconOwner } from './default-icons'
 import { findIcons, loadIconWords } from './find-icons'
+import { Picture } from './picture'
 import { ResourceIcon } from './resource-icon'
 import { ResourceIconSettings } from './resource-icon-settings'
 
@@ -32,6 +34,26 @@ test.each<[string, Parameters<typeof ResourceIcon>[0], string]>([
   const page = show(<ResourceIcon {...props} />, start())
   await drawn()
   await expect.poll(() => page.querySelector('img, svg')?.localName ?? page.textContent).toBe(shown)
+})
+
+test('pictures that did not come without a connection are asked for anew once it is back', async () => {
+  const src = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+  const page = show(
+    <>
+      <Picture src={src} alt="Bowl">
+        <i />
+      </Picture>
+      <Avatar name="Mara" src={src} />
+    </>,
+    start(),
+  )
+  const images = [...page.querySelectorAll('img')]
+  for (const image of images) image.dispatchEvent(new Event('error'))
+  expect(images.map(({ hidden }) => hidden)).toEqual([true, true])
+  const arrivals = images.map(image => new Promise(resolve => image.addEventListener('load', resolve)))
+  retryPictures()
+  await Promise.all(arrivals)
+  expect(images.map(({ hidden }) => hidden)).toEqual([false, false])
 })
 
 test('a search puts the plain name first and finds by meaning', async () => {

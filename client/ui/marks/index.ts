@@ -1,5 +1,5 @@
 export { Chip, Dot, Picked } from './chip'
 export { Count, Key } from './count'
 export { faceOf } from './face-of'
-export { Avatar, colorOfPerson, type Face, People, Person } from './people'
+export { Avatar, colorOfPerson, type Face, People, Person, retryPictures } from './people'
 export { tip } from './tooltip'

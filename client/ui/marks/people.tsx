@@ -47,8 +47,17 @@ export function Avatar({ name, initials, src, color, icon, userId, size, isDecor
   )
 }
 
-/** A picture that does not come leaves the initials, which stand behind it. */
+/** A picture that does not come leaves what stands behind it, such as initials, until `retryPictures`. */
 export const giveWay = (event: Event) => (event.currentTarget as HTMLElement).toggleAttribute('hidden', true)
+
+/** For the moment in which the connection is back. */
+export function retryPictures(): void {
+  for (const picture of document.querySelectorAll<HTMLImageElement>('.ui-avatar > img[hidden], .ui-picture[hidden]')) {
+    picture.hidden = false
+    // The browser asks again when the address is set, also to what it was.
+    picture.setAttribute('src', picture.src)
+  }
+}
 
 /** A face with its name. `children` stand for the name, such as with a part of it marked. */
 export const Person = ({ children, ...face }: Face & { children?: ComponentChildren }) => (
