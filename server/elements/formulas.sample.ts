@@ -12,9 +12,8 @@ import {
 } from '#shared/expressions/build'
 import { buildEntryReferencesExpressionForElement } from '#shared/expressions/formulas'
 import { defineSample } from '../sample/define-sample'
+import { euros } from '../sample/lists'
 import { readElements } from './elements'
-
-const euros = { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } }
 
 /** What a task earns, how many steps are open, and what each supplier gets of it. */
 export default defineSample(({ database, lists: { rebrand, suppliers } }) => {

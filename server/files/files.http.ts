@@ -13,6 +13,12 @@ function findStored(call: HttpCall<'GET files/:fileAllId'>) {
   return { ...file, path: pathOf(call.runtime, file.uuid) }
 }
 
+const sendScaled = async (
+  { request }: HttpCall,
+  file: ReturnType<typeof findStored>,
+  box: Parameters<typeof scale>[1],
+) => sendFile(request, { ...file, mimetype: 'image/webp', path: await scale(file.path, box) })
+
 const queryOf = ({ request }: HttpCall) => new URL(request.url).searchParams
 
 export default defineHttp({
@@ -36,19 +42,11 @@ export default defineHttp({
     const [width, height] = ['w', 'h'].map(side => findSide(Number(queryOf(call).get(side))))
     // Drawings scale by themselves, and browsers play the recordings that they make: both are sent as they are.
     if (!isScalable(file.mimetype) || !(width || height)) return sendFile(call.request, file)
-    return sendFile(call.request, {
-      ...file,
-      mimetype: 'image/webp',
-      path: await scale(file.path, { width, height, fit: 'cover' }),
-    })
+    return sendScaled(call, file, { width, height, fit: 'cover' })
   },
   'GET files/:fileAllId/thumbnail': async call => {
     const file = findStored(call)
     if (!isScalable(file.mimetype)) throw new TavrikError('FILETYPE_NOT_SUPPORTED')
-    return sendFile(call.request, {
-      ...file,
-      mimetype: 'image/webp',
-      path: await scale(file.path, { width: 400, height: 400, fit: 'inside' }),
-    })
+    return sendScaled(call, file, { width: 400, height: 400, fit: 'inside' })
   },
 })

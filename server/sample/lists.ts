@@ -17,6 +17,9 @@ export interface SampleListContext {
   translate: Translate
 }
 
+/** Settings of numbers. */
+export const euros = { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } }
+
 export class SampleList {
   readonly listId: number
   readonly #making: SampleListContext

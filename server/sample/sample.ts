@@ -31,7 +31,7 @@ import {
 } from './content'
 import type { defineSample, SampleContext } from './define-sample'
 import { faces } from './faces'
-import { SampleList } from './lists'
+import { euros, SampleList } from './lists'
 import { pictures } from './pictures'
 
 const additions = Object.values(
@@ -105,6 +105,10 @@ function makeWorkspace({ act, database, people }: SampleContext, name: string, d
 
 const categoriesOf = ({ translate }: SampleContext, table: typeof kinds | typeof phases | typeof parts) =>
   Object.values(table).map(({ name, colorHex }) => ({ name: translate(name), colorHex }))
+const oneOf = (sample: SampleContext, table: Parameters<typeof categoriesOf>[1]) => ({
+  predefinedCategories: categoriesOf(sample, table),
+  multiple: false,
+})
 const placeIn = (table: object, key: string) => Object.keys(table).indexOf(key)
 
 /** Between open and done there is a stage for what somebody else has to look at. */
@@ -134,15 +138,9 @@ function makeSuppliers(sample: SampleContext, workspaceId: number): Supplied {
     iconClassNames: 'ti ti-truck-delivery',
     iconColor: '#007aff',
   })
-  list.add('kind', 'SAMPLES.KIND', 'Categories', {
-    predefinedCategories: categoriesOf(sample, kinds),
-    multiple: false,
-  })
+  list.add('kind', 'SAMPLES.KIND', 'Categories', oneOf(sample, kinds))
   list.add('link', 'SAMPLES.WEBSITE', 'Link')
-  list.add('rate', 'SAMPLES.RATE_AN_HOUR', 'Number', {
-    format: { name: 'currency' },
-    currencyFormat: { code: 'EUR' },
-  })
+  list.add('rate', 'SAMPLES.RATE_AN_HOUR', 'Number', euros)
   list.add('contract', 'SAMPLES.CONTRACT', 'Checkbox')
   list.moveToEnd('notes')
   const uuids = records.map(createUUID)
@@ -182,11 +180,8 @@ function makeRebrand(
     name: translate('SAMPLES.TYPE'),
     elementData: { ...list.field('tags').elementData, predefinedCategories: categoriesOf(sample, kinds) },
   })
-  list.add('phase', 'SAMPLES.PHASE', 'Categories', {
-    predefinedCategories: categoriesOf(sample, phases),
-    multiple: false,
-  })
-  list.add('budget', 'SAMPLES.BUDGET', 'Number', { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } })
+  list.add('phase', 'SAMPLES.PHASE', 'Categories', oneOf(sample, phases))
+  list.add('budget', 'SAMPLES.BUDGET', 'Number', euros)
   list.add('workload', 'SAMPLES.HOURS', 'Number', { format: { name: 'integer' } })
   list.add('approved', 'SAMPLES.APPROVED', 'Checkbox')
   list.add('supplier', 'SAMPLES.SUPPLIER', 'References', { childListUUID: supplied.listUuid })
@@ -288,10 +283,7 @@ function makeCafe(sample: SampleContext, workspaceId: number): SampleList {
     iconColor: '#439ba1',
   })
   addReview(sample, list)
-  list.add('part', 'SAMPLES.PART', 'Categories', {
-    predefinedCategories: categoriesOf(sample, parts),
-    multiple: false,
-  })
+  list.add('part', 'SAMPLES.PART', 'Categories', oneOf(sample, parts))
   list.change('workload', { name: translate('SAMPLES.HOURS'), elementData: { format: { name: 'integer' } } })
   const uuids = steps.map(createUUID)
   const entries = steps.map((step, place) => ({

@@ -23,33 +23,22 @@ export default defineRoutes({
   'PUT workspaces/:workspaceAllId/broadcast'(call) {
     const workspaceId = getId(call.database, 'workspaces', call.path.workspaceAllId)
     requireRight(call, workspaceTarget(workspaceId), 'createWorkspaceActivities')
-    call.tell.viewers(
-      'WORKSPACE',
-      { id: workspaceId },
-      { messagetype: 'broadcast', modelName: 'workspace', workspaceId, data: signed(call) },
-    )
+    const message = { messagetype: 'broadcast', modelName: 'workspace', workspaceId, data: signed(call) } as const
+    call.tell.viewers('WORKSPACE', { id: workspaceId }, message)
   },
   'PUT lists/:listAllId/broadcast'(call) {
     const listId = getId(call.database, 'lists', call.path.listAllId)
     requireRight(call, listTarget(listId), 'createListActivities')
-    call.tell.viewers(
-      'LIST',
-      { id: listId },
-      { messagetype: 'broadcast', modelName: 'list', listId, data: signed(call) },
-    )
+    const message = { messagetype: 'broadcast', modelName: 'list', listId, data: signed(call) } as const
+    call.tell.viewers('LIST', { id: listId }, message)
   },
   'PUT lists/:listAllId/entries/:entryAllId/broadcast'(call) {
     const { database, path } = call
     const listId = getId(database, 'lists', path.listAllId)
     requireRight(call, listTarget(listId), 'createListActivities')
     const { uuid } = getVisibleList(call, listId).getEntry(String(path.entryAllId))
-    const message = {
-      messagetype: 'broadcast',
-      modelName: 'entry',
-      listId,
-      listEntryUuid: uuid,
-      data: signed(call),
-    } as const
+    const about = { listId, listEntryUuid: uuid }
+    const message = { messagetype: 'broadcast', modelName: 'entry', ...about, data: signed(call) } as const
     call.tell.viewers('LIST', { id: listId }, caller => readSeen({ database, caller }, { listId, uuid }) && message)
   },
 })

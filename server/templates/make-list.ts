@@ -4,7 +4,7 @@ import { toISODateString } from '#shared/dates/days'
 import { dayLength } from '#shared/dates/zones'
 import { createUUID } from '#shared/utils/random'
 import { viewTypes } from '#shared/views/view-types'
-import { SampleList, type SampleListContext } from '../sample/lists'
+import { euros, SampleList, type SampleListContext } from '../sample/lists'
 import type { TextKey } from '../texts'
 import type { EntryContent, FieldContent, ListContent, ViewContent } from './template-content'
 
@@ -113,10 +113,7 @@ function addField(
         colorHex: option.colorHex,
       })),
     }),
-    Number: () =>
-      field.type === 'Number' && field.format === 'euros'
-        ? { format: { name: 'currency' }, currencyFormat: { code: 'EUR' } }
-        : { format: { name: 'integer' } },
+    Number: () => (field.type === 'Number' && field.format === 'euros' ? euros : { format: { name: 'integer' } }),
     Date: () => ({ highlightOverdue: field.type === 'Date' && field.isDeadline === true }),
     References: () => ({ childListUUID: before?.listUuid }),
   }
