@@ -4,9 +4,9 @@
  * while it slept writes nothing.
  */
 import { chunk } from 'es-toolkit'
-import { deleteDB, type IDBPDatabase, openDB } from 'idb'
+import { deleteDB } from 'idb'
 import { isQuotaExceededError } from '#shared/errors/quota-exceeded'
-import { isGuestFrame } from '#shared/people/guest-frame'
+import { makeConnection } from './connection'
 import { type Bucket, bucketCount } from './entry-buckets'
 
 export type DatabaseKey = string | number | (string | number)[]
@@ -104,39 +104,21 @@ export async function claimTerm(
 const startingWith = (first: number | string) => IDBKeyRange.bound([first], [first, []])
 
 export function makeOfflineDatabase(): OfflineDatabase {
-  let connection: Promise<IDBPDatabase> | undefined
   let support: Promise<boolean> | undefined
   let term = 0
 
-  const forget = () => {
-    connection = undefined
-  }
-  const open = () => {
-    if (isGuestFrame()) return Promise.reject(new Error('A guest of this page keeps nothing on its device'))
-    connection ??= openDB('tavrik-offline-storage', 1, {
-      upgrade(database) {
-        for (const [name, { keyFields, indices = [] }] of Object.entries(stores)) {
-          const store = database.createObjectStore(name)
-          for (const fields of indices) store.createIndex(fields.join('-'), [...fields])
-          // Entries are read by key: an index over them costs more than it gives.
-          if (name !== 'listEntries' && name !== 'arrivedEntries')
-            store.createIndex(keyFields.join('-'), keyFields.length > 1 ? [...keyFields] : (keyFields[0] as string), {
-              unique: true,
-            })
-        }
-        database.createObjectStore(values)
-      },
-      blocking: (_current, _blocked, event) => {
-        ;(event.target as IDBDatabase).close()
-        forget()
-      },
-      terminated: forget,
-    }).catch(error => {
-      forget()
-      throw error
-    })
-    return connection
-  }
+  const { open, close } = makeConnection('tavrik-offline-storage', database => {
+    for (const [name, { keyFields, indices = [] }] of Object.entries(stores)) {
+      const store = database.createObjectStore(name)
+      for (const fields of indices) store.createIndex(fields.join('-'), [...fields])
+      // Entries are read by key: an index over them costs more than it gives.
+      if (name !== 'listEntries' && name !== 'arrivedEntries')
+        store.createIndex(keyFields.join('-'), keyFields.length > 1 ? [...keyFields] : (keyFields[0] as string), {
+          unique: true,
+        })
+    }
+    database.createObjectStore(values)
+  })
 
   /** One transaction over these stores; nothing of it lasts when it fails, or when another store writes by now. */
   async function inTransaction(
@@ -226,11 +208,7 @@ export function makeOfflineDatabase(): OfflineDatabase {
           ...keys.map(key => ({ store: values, key })),
         ]
       }),
-    async close() {
-      const opened = connection
-      forget()
-      ;(await opened)?.close()
-    },
+    close,
     async takeOver() {
       const database = await open()
       const transaction = database.transaction(values, 'readwrite')

@@ -3,9 +3,8 @@
  * Every write is one transaction and carries the term of the store that writes: one that was replaced writes nothing.
  */
 import { isPlainObject, mapValues } from 'es-toolkit'
-import { type IDBPDatabase, openDB } from 'idb'
-import { isGuestFrame } from '#shared/people/guest-frame'
 import type { QueueStorage, QueueWrites, StoredAction, StoredChange } from '../interfaces'
+import { makeConnection } from './connection'
 import { claimTerm, type DatabaseKey, type DatabaseWrite, needsRoom, ReplacedStoreError } from './offline-database'
 import { makeWriter } from './writer'
 
@@ -19,30 +18,12 @@ const recordStores = ['actions', 'states', 'changes'] as const
 const stores = [...recordStores, 'values']
 
 export function makeQueueStorage(): QueueStorage {
-  let connection: Promise<IDBPDatabase> | undefined
   let term = 0
   let isSupported = true
 
-  const forget = () => {
-    connection = undefined
-  }
-  function open(): Promise<IDBPDatabase> {
-    if (isGuestFrame()) return Promise.reject(new Error('A guest of this page keeps nothing on its device'))
-    connection ??= openDB('tavrik-queue', 1, {
-      upgrade(database) {
-        for (const name of stores) database.createObjectStore(name)
-      },
-      blocking: (_current, _blocked, event) => {
-        ;(event.target as IDBDatabase).close()
-        forget()
-      },
-      terminated: forget,
-    }).catch(error => {
-      forget()
-      throw error
-    })
-    return connection
-  }
+  const { open, close } = makeConnection('tavrik-queue', database => {
+    for (const name of stores) database.createObjectStore(name)
+  })
 
   async function takeOver(): Promise<void> {
     const transaction = (await open()).transaction('values', 'readwrite')
@@ -102,9 +83,7 @@ export function makeQueueStorage(): QueueStorage {
         await write(writes)
       } catch (error) {
         if (!connectionErrors.includes((error as Error).name)) throw error
-        const lost = await connection?.catch(() => undefined)
-        forget()
-        lost?.close()
+        await close()
         await write(writes)
       }
     },
