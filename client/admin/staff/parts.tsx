@@ -1,6 +1,6 @@
 /** What the pages of the console are made of. */
 import type { ComponentChildren } from 'preact'
-import { ObservableValue, type Scope, text } from '#client/core'
+import { carryOut, ObservableValue, type Scope, text } from '#client/core'
 import { describeError } from '#client/shell'
 import { Button, type DialogService, DialogToggle, Icon, type SelectInput, Spinner, selectDialog } from '#client/ui'
 import { TavrikError } from '#shared/errors/errors'
@@ -15,6 +15,28 @@ export const QueryLine = ({ onLoad, children }: { onLoad: () => void; children: 
     }}
   >
     {children}
+  </form>
+)
+
+interface SearchFormProps {
+  onSearch: () => Promise<unknown>
+  isBusy?: boolean
+  button?: string
+  /** The field for what is looked for. */
+  children: ComponentChildren
+}
+export const SearchForm = ({ onSearch, isBusy, button = 'Search', children }: SearchFormProps) => (
+  <form
+    class="tavrik-staff__search"
+    onSubmit={event => {
+      event.preventDefault()
+      carryOut(onSearch())
+    }}
+  >
+    {children}
+    <Button type="submit" kind="primary" isBusy={isBusy}>
+      {button}
+    </Button>
   </form>
 )
 

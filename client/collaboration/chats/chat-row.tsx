@@ -27,6 +27,7 @@ import { activityTypes, enrichmentTypes } from '#shared/constants/data-model/act
 import { Sentence, strong } from '../activities/sentence'
 import { makeCommentActions } from '../feed/comment-actions'
 import { CommentText } from '../feed/comment-text'
+import { NotSent } from '../feed/unsent'
 import type { ChatContext } from './chat-context'
 import { ChatEnrichment } from './chat-enrichment'
 import { modeOf } from './chat-texts'
@@ -199,27 +200,10 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
     )
   }
 
-  const drawUnsent = () => {
-    const failed = failed$.getValue()
-    return (
-      failed && (
-        <span class="tavrik-chat__unsent">
-          <Icon name="alert-circle" />
-          {text('CHATS.NOT_SENT')}
-          <Button kind="quiet" size="s" onPress={() => void store.retryAction({ uuid: failed.uuid })}>
-            {text('BUTTONS.TRY_AGAIN')}
-          </Button>
-          <Button kind="quiet" size="s" onPress={() => void store.dropAction({ uuid: failed.uuid })}>
-            {text('BUTTONS.DELETE')}
-          </Button>
-        </span>
-      )
-    )
-  }
-
   return () => {
     const { isOwn, isSystem, isNested, showsName, showsPrefix, showsState } = row$.getValue()
     const activity = activity$.getValue()
+    const failed = failed$.getValue()
     const { message, enrichments = [], deprecated_at, userDisplayname = '' } = activity
     const reactions = getGroupedReactions(activity, context.currentUserId)
     const isLarge = !isNested && isEmojiMessage(activity)
@@ -279,7 +263,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
               <ChatEnrichment key={enrichment.uuid} enrichment={enrichment} activity$={activity$} context={context} />
             ))}
           </div>
-          {!failed$.getValue() && (
+          {!failed && (
             <span class="tavrik-chat__tools">
               {!tavrikIsOnMobile && isStored(activity) && (
                 <Button
@@ -313,13 +297,16 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
             ))}
           </div>
         )}
-        {drawUnsent() ||
-          (showsState && (
+        {failed ? (
+          <NotSent uuid={failed.uuid} store={store} class="tavrik-chat__unsent" />
+        ) : (
+          showsState && (
             <span class="ui-meta tavrik-chat__state">
               {format.timeLocale(writtenAt(activity))}
               {isOwn && <MessageState activity={activity} />}
             </span>
-          ))}
+          )
+        )}
       </div>
     )
   }

@@ -1,14 +1,14 @@
 import { isEqual, uniqBy } from 'es-toolkit'
-import { copyToClipboardWithToast, ifRefused, ObservableValue, peek, text } from '#client/core'
+import { ifRefused, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   Button,
+  CopiedInput,
   DialogContent,
   DialogHeader,
   defineDialog,
   Field,
   Form,
-  Input,
   isConfirmed,
   ListRow,
   ListSection,
@@ -118,15 +118,7 @@ export const EmailsAddonSettingsDialog = defineDialog<{ list: List }>(
                       label={text('LIST_ADD_ONS.EMAIL_TO_LIST.ADDRESS')}
                       hint={text('LIST_ADD_ONS.EMAIL_TO_LIST.ADDRESS_HINT')}
                     >
-                      <Input value={address} attributes={{ readOnly: true }}>
-                        <Button
-                          size="s"
-                          icon="copy"
-                          onPress={() => void copyToClipboardWithToast(address, scope.service('ToastService'))}
-                        >
-                          {text('BUTTONS.COPY')}
-                        </Button>
-                      </Input>
+                      <CopiedInput value={address} />
                     </Field>
                     {!isSaved && <Notice>{text('LIST_ADD_ONS.EMAIL_TO_LIST.SAVE_FIRST')}</Notice>}
                     <Field

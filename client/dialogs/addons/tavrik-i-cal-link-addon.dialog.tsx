@@ -1,13 +1,13 @@
-import { copyToClipboardWithToast, ifRefused, ObservableValue, peek, text } from '#client/core'
+import { ifRefused, ObservableValue, peek, text } from '#client/core'
 import { makeSending } from '#client/shell'
 import {
   Button,
+  CopiedInput,
   DialogContent,
   DialogHeader,
   defineDialog,
   Field,
   Form,
-  Input,
   isConfirmed,
   Loaded,
   load,
@@ -157,15 +157,7 @@ export const TavrikICalLinkAddonDialog = defineDialog<{ list: List }>(
                       </Field>
                     )}
                     <Field label={text('LIST_ADD_ONS.ICAL_LINK.ADDRESS')} hint={text('LIST_ADD_ONS.ICAL_LINK.HINT')}>
-                      <Input value={getAddress()} attributes={{ readOnly: true }}>
-                        <Button
-                          size="s"
-                          icon="copy"
-                          onPress={() => void copyToClipboardWithToast(getAddress(), scope.service('ToastService'))}
-                        >
-                          {text('BUTTONS.COPY')}
-                        </Button>
-                      </Input>
+                      <CopiedInput value={getAddress()} />
                     </Field>
                     {isOn ? (
                       <div>

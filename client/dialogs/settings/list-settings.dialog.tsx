@@ -23,9 +23,9 @@ import { apps } from '#shared/apps/apps'
 import { isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { belowItsRow, PlaceRow } from '../place-row'
 import { followOffline } from './follow-offline'
+import { pickApp, WordRows } from './place-settings'
 
 type ListSettings = Readonly<Record<string, unknown>>
-const unnamed = (typed: string) => (typed.trim() ? undefined : text('PLACES.NAME_MISSING'))
 
 /** What a list is called, how it opens, and what is done with it as a whole. Each setting is saved by itself. */
 export const ListSettingsDialog = defineDialog<{ list$: Observable<ListRecord> }>(
@@ -54,27 +54,7 @@ export const ListSettingsDialog = defineDialog<{ list$: Observable<ListRecord> }
           <DialogContent>
             <List>
               <ListSection>
-                {canUpdate ? (
-                  <>
-                    <SavedTextRow
-                      label={text('PLACES.NAME')}
-                      value={list.name}
-                      check={unnamed}
-                      onSave={(name, seen) => update({ name, base: { values: { name: seen } } })}
-                    />
-                    <SavedTextRow
-                      label={text('LIST_SETTINGS_DIALOG.DESCRIPTION')}
-                      value={list.description ?? ''}
-                      isMultiline
-                      onSave={(description, seen) => update({ description, base: { values: { description: seen } } })}
-                    />
-                  </>
-                ) : (
-                  <>
-                    <PlaceRow title={text('PLACES.NAME')} place={list.name} />
-                    {list.description && <ListRow subTitle={list.description} />}
-                  </>
-                )}
+                <WordRows place={list} canUpdate={canUpdate} update={update} />
                 <PlaceRow
                   title={text('CREATE.FOLDER')}
                   place={pathOfWorkspace(known[list.workspaceId], known) || text('PLACES.TOP_LEVEL')}
@@ -264,7 +244,7 @@ function renderCommands(scope: Scope, list$: Observable<ListRecord>, asPage: Dia
   const store = scope.service('TavrikStore')
   const dialogs = scope.service('TavrikUiDialogService')
   const collection = scope.service('CollectionService')
-  const logic = scope.service('SharedAppLogic')
+  const _logic = scope.service('SharedAppLogic')
   const exportDialog = findDialog(scope, 'ListExportDialog')
 
   /** Of this list, whichever is open on the screen. */
@@ -283,19 +263,6 @@ function renderCommands(scope: Scope, list$: Observable<ListRecord>, asPage: Dia
       availableListElementsInDialog: elements,
     })
   }
-
-  const pickApp = (targets: readonly (typeof apps)[keyof typeof apps][]) => () =>
-    selectDialog(
-      dialogs,
-      {
-        title: text('APPS'),
-        options: targets,
-        key: 'type',
-        getTitleForOption: ({ type }) => logic.getAppShortName(type),
-        getIconClassNamesForOption: ({ type }) => logic.getAppIconClassNames(type),
-      },
-      belowItsRow,
-    )
 
   return () => {
     const list = list$.getValue()
@@ -338,7 +305,7 @@ function renderCommands(scope: Scope, list$: Observable<ListRecord>, asPage: Dia
         )}
         {targets.length > 0 && (
           <DialogToggle
-            opens={pickApp(targets)}
+            opens={() => pickApp(scope, targets)}
             onResult={app => scope.service('ListActionsService').transferListAppOwnership({ app, list })}
           >
             <ListRow tag="button" icon="apps" title={text('UNIVERSE.TRANSFER_APP_OWNERSHIP')} opens="dropdown" />

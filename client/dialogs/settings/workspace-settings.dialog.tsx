@@ -16,7 +16,6 @@ import {
   ListSection,
   ResourceIcon,
   ResourceIconSettings,
-  SavedTextRow,
   Sortable,
   selectDialog,
 } from '#client/ui'
@@ -25,6 +24,7 @@ import { canTransferWorkspaceToApp } from '#shared/apps/app-rules'
 import { apps } from '#shared/apps/apps'
 import { isWorkspaceFolder, isWorkspacePrivateChat } from '#shared/lists/resource-types'
 import { belowItsRow, PlaceRow } from '../place-row'
+import { type App, pickApp, WordRows } from './place-settings'
 
 /** What a workspace is called, where it lies, what lies in it, and what is done with it as a whole. */
 export const WorkspaceSettingsDialog = defineDialog<{ workspace$: Observable<Workspace> }>(
@@ -39,7 +39,6 @@ export const WorkspaceSettingsDialog = defineDialog<{ workspace$: Observable<Wor
     const asPage: DialogOptions = { containerKey: $dialog.containerKey, size: 'medium' }
     const children = renderChildren(scope, workspace$, asPage)
     const commands = renderCommands(scope, workspace$)
-    const nameless = (typed: string) => (typed.trim() ? undefined : text('PLACES.NAME_MISSING'))
 
     return () => {
       const workspace = workspace$.getValue()
@@ -52,31 +51,12 @@ export const WorkspaceSettingsDialog = defineDialog<{ workspace$: Observable<Wor
           <DialogContent>
             <List>
               <ListSection>
-                {canUpdate ? (
-                  <>
-                    <SavedTextRow
-                      label={text('PLACES.NAME')}
-                      value={workspace.name}
-                      check={nameless}
-                      onSave={(name, seen) =>
-                        store.dispatch(accessor.update({ name, base: { values: { name: seen } } }))
-                      }
-                    />
-                    <SavedTextRow
-                      label={text('LIST_SETTINGS_DIALOG.DESCRIPTION')}
-                      value={workspace.description ?? ''}
-                      isMultiline
-                      onSave={(description, seen) =>
-                        store.dispatch(accessor.update({ description, base: { values: { description: seen } } }))
-                      }
-                    />
-                  </>
-                ) : (
-                  <>
-                    <PlaceRow title={text('PLACES.NAME')} place={getWorkspaceName(workspace)} />
-                    {workspace.description && <ListRow subTitle={workspace.description} />}
-                  </>
-                )}
+                <WordRows
+                  place={workspace}
+                  shownName={getWorkspaceName(workspace)}
+                  canUpdate={canUpdate}
+                  update={words => store.dispatch(accessor.update(words))}
+                />
                 {!isWorkspacePrivateChat(workspace) && (
                   <PlaceRow
                     title={text('CREATE.FOLDER')}
@@ -199,19 +179,6 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
     await store.dispatch(accessor.transferToOrganization({ organizationId: organization.id }))
   }
 
-  type App = (typeof apps)[keyof typeof apps]
-  const pickApp = (targets: readonly App[]) => () =>
-    selectDialog(
-      dialogs,
-      {
-        title: text('APPS'),
-        options: targets,
-        key: 'type',
-        getTitleForOption: ({ type }) => logic.getAppShortName(type),
-        getIconClassNamesForOption: ({ type }) => logic.getAppIconClassNames(type),
-      },
-      belowItsRow,
-    )
   async function transferToApp({ type }: App): Promise<void> {
     const question = confirms.confirm({
       title: text('UNIVERSE.TRANSFER_APP_OWNERSHIP'),
@@ -257,7 +224,7 @@ function renderCommands(scope: Scope, workspace$: Observable<Workspace>) {
             <PlaceRow title={text('WORKSPACE_SETTINGS.ORGANIZATION')} place={organization.name} />
           ))}
         {targets.length > 0 && (
-          <DialogToggle opens={pickApp(targets)} onResult={transferToApp}>
+          <DialogToggle opens={() => pickApp(scope, targets)} onResult={transferToApp}>
             <ListRow tag="button" icon="apps" title={text('UNIVERSE.TRANSFER_APP_OWNERSHIP')} opens="dropdown" />
           </DialogToggle>
         )}

@@ -1,6 +1,6 @@
 import './publishing.css'
-import { copyToClipboardWithToast, directive, ObservableValue, peek, text } from '#client/core'
-import { Button, DialogContent, DialogHeader, defineDialog, Field, Input, ListSection, SwitchRow } from '#client/ui'
+import { directive, ObservableValue, peek, text } from '#client/core'
+import { CopiedInput, DialogContent, DialogHeader, defineDialog, Field, ListSection, SwitchRow } from '#client/ui'
 import type { List } from '#contract/lists'
 import type { ListView } from '#contract/views'
 import { guestFrameName } from '#shared/people/guest-frame'
@@ -19,7 +19,7 @@ export const PublishListPreviewDialog = defineDialog<PreviewInput>(
   { size: 'extra-large', isForm: false },
   ({ list$, publicViews$ }, scope) => {
     const urls = scope.service('TavrikUrlService')
-    const toasts = scope.service('ToastService')
+    const _toasts = scope.service('ToastService')
     const parts = scope.service('UiVisibilityService').getUiElements()
     const { origin } = new URL(urls.convertToPublicHref(scope.service('globals').serverUrl))
     const hasFrame = scope.service('TavrikUiDialogService').isThereEnoughSpaceForMasterAndDetails()
@@ -70,11 +70,7 @@ export const PublishListPreviewDialog = defineDialog<PreviewInput>(
     })
     const drawCode = (label: string, code: string) => (
       <Field label={label}>
-        <Input value={code} attributes={{ readOnly: true }}>
-          <Button size="s" icon="copy" onPress={() => void copyToClipboardWithToast(code, toasts)}>
-            {text('BUTTONS.COPY')}
-          </Button>
-        </Input>
+        <CopiedInput value={code} />
       </Field>
     )
     /** Where a browser knows it, such a frame gets no cookies either, not even for pictures. */

@@ -1,12 +1,11 @@
 import { sortBy } from 'es-toolkit'
-import { copyToClipboardWithToast, joinSentences, ObservableValue, peek, text } from '#client/core'
+import { joinSentences, ObservableValue, peek, text } from '#client/core'
 import {
-  Button,
+  CopiedInput,
   DialogContent,
   DialogHeader,
   defineDialog,
   Field,
-  Input,
   isConfirmed,
   ListRow,
   ListSection,
@@ -85,15 +84,7 @@ export const PublishListDialog = defineDialog<{ list: List }>(
       })
       return (
         <Field label={text('LIST_ADD_ONS.PUBLISH.SHARE_LINK')}>
-          <Input value={link} attributes={{ readOnly: true }}>
-            <Button
-              size="s"
-              icon="copy"
-              onPress={() => void copyToClipboardWithToast(link, scope.service('ToastService'))}
-            >
-              {text('BUTTONS.COPY')}
-            </Button>
-          </Input>
+          <CopiedInput value={link} />
         </Field>
       )
     }

@@ -1,3 +1,4 @@
+export { CopiedInput } from './copied-input'
 export { DialogForm } from './dialog-form'
 export { Field, type FieldProps } from './field'
 export { type ControlState, type FieldAround, FieldContext, fieldAround } from './field-around'

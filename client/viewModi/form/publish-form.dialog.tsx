@@ -1,23 +1,14 @@
 import './form-view.css'
-import {
-  copyToClipboardWithToast,
-  ifRefused,
-  ignoreCancel,
-  joinNames,
-  keepTrying,
-  ObservableValue,
-  peek,
-  text,
-} from '#client/core'
+import { ifRefused, ignoreCancel, joinNames, keepTrying, ObservableValue, peek, text } from '#client/core'
 import { makePublicRole } from '#client/forms'
 import type { OpenListView } from '#client/lists'
 import {
   Button,
+  CopiedInput,
   DialogContent,
   DialogHeader,
   defineDialog,
   Field,
-  Input,
   ListRow,
   ListSection,
   Notice,
@@ -35,7 +26,7 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
   ({ list$, view$ }, scope, { containerKey }) => {
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
-    const toasts = scope.service('ToastService')
+    const _toasts = scope.service('ToastService')
     const view = peek(view$)
     const listId = peek(list$).id
     const publicRole = makePublicRole(scope)
@@ -80,11 +71,7 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
     }
     const copyable = (label: string, code: string) => (
       <Field label={label}>
-        <Input value={code} attributes={{ readOnly: true }}>
-          <Button size="s" icon="copy" onPress={() => void copyToClipboardWithToast(code, toasts)}>
-            {text('BUTTONS.COPY')}
-          </Button>
-        </Input>
+        <CopiedInput value={code} />
       </Field>
     )
     return () => {

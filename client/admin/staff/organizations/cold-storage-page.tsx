@@ -3,7 +3,7 @@ import { carryOut, component, directive, ObservableValue, peek, stateLink } from
 import { Button, Input, ListRow, ListSection } from '#client/ui'
 import type { StaffOrganization } from '#contract/staff'
 import { dressed } from '../charts/console-chart'
-import { makeNotices } from '../parts'
+import { makeNotices, SearchForm } from '../parts'
 import { findOwner, writeEmails } from './people'
 
 /** Which organizations rest, and a way to put one to rest or wake it. */
@@ -109,23 +109,14 @@ export const ColdStoragePage = component('adminColdStorage', (_, scope) => {
           <canvas ref={holdsChart} role="img" aria-label="Organizations by their last use" />
         </div>
         <div class="tavrik-staff__column tavrik-staff__column--below">
-          <form
-            class="tavrik-staff__search"
-            onSubmit={event => {
-              event.preventDefault()
-              void findOrganization()
-            }}
-          >
+          <SearchForm onSearch={findOrganization} button="Find organization">
             <Input
               value$={organizationSearchQuery$}
               icon="search"
               label="Organization"
               placeholder="Id, or email address of a user"
             />
-            <Button type="submit" kind="primary">
-              Find organization
-            </Button>
-          </form>
+          </SearchForm>
           {organization && drawFound(organization)}
         </div>
       </section>

@@ -11,7 +11,7 @@ import {
   SkeletonRows,
 } from '#client/ui'
 import type { StaffOrganization } from '#contract/staff'
-
+import { SearchForm } from '../parts'
 import { findOwner, writeEmails } from './people'
 
 const describe = (organization: StaffOrganization) => {
@@ -43,18 +43,9 @@ export const AdminOrganizationsDialog = defineDialog(
       const isLoading = loading$.getValue()
       return (
         <DialogContent class="tavrik-staff__list">
-          <form
-            class="tavrik-staff__search"
-            onSubmit={event => {
-              event.preventDefault()
-              carryOut(search())
-            }}
-          >
+          <SearchForm onSearch={search} isBusy={isLoading}>
             <SearchField value$={email$} placeholder="Email address of a user" />
-            <Button type="submit" kind="primary" isBusy={isLoading}>
-              Search
-            </Button>
-          </form>
+          </SearchForm>
           {organizations.length > 0 && drawRows(organizations)}
           {!organizations.length && isLoading && <SkeletonRows />}
           {!organizations.length && !isLoading && !hasAnswer$.getValue() && (

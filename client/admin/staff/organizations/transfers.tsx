@@ -1,6 +1,7 @@
-import { carryOut, ObservableValue, peek } from '#client/core'
+import { ObservableValue, peek } from '#client/core'
 import { Avatar, Button, DialogContent, defineDialog, ListRow, ListSection, SearchField } from '#client/ui'
 import type { StaffOrganization, StaffPerson, StaffUser, StaffWorkspace } from '#contract/staff'
+import { SearchForm } from '../parts'
 import { findOwner, transferUser, writeEmails } from './people'
 
 interface Target {
@@ -9,18 +10,9 @@ interface Target {
 }
 
 const Search = ({ email$, onSearch }: { email$: ObservableValue<string>; onSearch: () => Promise<unknown> }) => (
-  <form
-    class="tavrik-staff__search"
-    onSubmit={event => {
-      event.preventDefault()
-      carryOut(onSearch())
-    }}
-  >
+  <SearchForm onSearch={onSearch}>
     <SearchField value$={email$} placeholder="Email address of the user" />
-    <Button type="submit" kind="primary">
-      Search
-    </Button>
-  </form>
+  </SearchForm>
 )
 
 export const TransferWorkspacesDialog = defineDialog<Target>(

@@ -2,7 +2,7 @@ import { component, ObservableValue, peek, stateLink } from '#client/core'
 import { Avatar, Button, ListRow, ListSection, SearchField } from '#client/ui'
 import type { StaffUser } from '#contract/staff'
 import { writeEmails } from '../organizations/people'
-import { makeNotices } from '../parts'
+import { makeNotices, SearchForm } from '../parts'
 
 /** One account, by its id or address. */
 export const UserSearchPage = component('adminUserSearch', (_, scope) => {
@@ -109,18 +109,9 @@ export const UserSearchPage = component('adminUserSearch', (_, scope) => {
     const user = user$.getValue()
     return (
       <section class="tavrik-staff__column ui-scroll">
-        <form
-          class="tavrik-staff__search"
-          onSubmit={event => {
-            event.preventDefault()
-            void search()
-          }}
-        >
+        <SearchForm onSearch={search} isBusy={inProgress$.getValue()}>
           <SearchField value$={query$} placeholder="Id or email address" autofocus />
-          <Button type="submit" kind="primary" isBusy={inProgress$.getValue()}>
-            Search
-          </Button>
-        </form>
+        </SearchForm>
         {user && drawUser(user)}
       </section>
     )
