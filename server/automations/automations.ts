@@ -21,7 +21,7 @@ import type { ResourceChange } from '../action'
 import { table } from '../core/table'
 import { findOrganizationIdsOf } from '../organizations/records'
 import { requireRoom } from '../organizations/room'
-import { actingFor, findLentRights, keepLent, readLent } from '../rights/lent'
+import { actingFor, findLentRights, keepLent, type LeftRunning, readLent } from '../rights/lent'
 import {
   findOrganizationId,
   findRight,
@@ -185,26 +185,16 @@ export function changeAutomation(
   return { result: show(database, after), changes: [{ resource: 'AUTOMATION', before, after }] }
 }
 
-/**
- * The rules that this person leaves running. To be asked before their rights end; they go on in the name of whoever is
- * given then. Others stop, and say why.
- */
-export function findRulesLeft(database: Database, userId: number, organizationId?: number) {
-  const left = automations
-    .findAll(database, 'stepsBy = ? AND deprecated_at IS NULL ORDER BY id', userId)
-    .filter(rule => organizationId === undefined || rule.organizationId === organizationId)
-    .flatMap(before => {
-      const steps = [before.trigger, before.actions]
-      const listIds = uniq([...getListIdsOfSteps(before), ...getNamedListIds(steps)])
-      const lent = readLent(database, 'automationId', before.id) ?? findLentRights(database, userId, listIds)
-      return lent ? { before, lent } : []
-    })
-  return ({ now }: Pick<WriteContext, 'now'>, findHeirId: (organizationId: number) => number | undefined) =>
-    left.flatMap(({ before, lent }): ResourceChange[] => {
-      const stepsBy = findHeirId(before.organizationId)
-      if (stepsBy === undefined || stepsBy === userId) return []
+/** The rules that this person leaves running. Others stop, and say why. */
+export const findRulesLeft = (database: Database, userId: number): LeftRunning[] =>
+  automations.findAll(database, 'stepsBy = ? AND deprecated_at IS NULL ORDER BY id', userId).flatMap(before => {
+    const listIds = uniq([...getListIdsOfSteps(before), ...getNamedListIds([before.trigger, before.actions])])
+    const lent = readLent(database, 'automationId', before.id) ?? findLentRights(database, userId, listIds)
+    if (!lent) return []
+    const pass: LeftRunning['pass'] = (stepsBy, now) => {
       const after = automations.change(database, before.id, { stepsBy, updated_at: now })
       keepLent(database, 'automationId', before.id, lent)
-      return [{ resource: 'AUTOMATION', before, after }]
-    })
-}
+      return { resource: 'AUTOMATION', before, after }
+    }
+    return { organizationId: before.organizationId, pass }
+  })

@@ -218,23 +218,21 @@ export const openDocuments = defineService(({ database }) => {
       }
       const files = mayChangeFiles(document, added) ? undefined : document.files
       const textBefore = tookMostAway(opened) ? readContent(database, workspaceId) : undefined
-      if (mayGetTooLong || document.updates >= maxUpdates || document.added + added.length > maxAdded(document)) {
-        const content = opened.encode()
-        if (isTooLong(content.length, before)) throw tellTooLong()
-        const revision = writeContent(database, workspaceId, content)
-        keep(workspaceId, { opened, revision, updates: 1, length: content.length, added: 0, steps, files })
-      } else {
-        const revision = append(database, workspaceId, added)
-        keep(workspaceId, {
-          opened,
-          revision,
-          updates: document.updates + 1,
-          length: document.length + added.length,
-          added: document.added + added.length,
-          steps,
-          files,
-        })
-      }
+      const isJoined =
+        mayGetTooLong || document.updates >= maxUpdates || document.added + added.length > maxAdded(document)
+      const content = isJoined ? opened.encode() : added
+      if (isJoined && isTooLong(content.length, before)) throw tellTooLong()
+      const revision = (isJoined ? writeContent : append)(database, workspaceId, content)
+      const former = isJoined ? { updates: 0, length: 0, added: -content.length } : document
+      keep(workspaceId, {
+        opened,
+        revision,
+        updates: former.updates + 1,
+        length: former.length + content.length,
+        added: former.added + content.length,
+        steps,
+        files,
+      })
       return { added, hasWordsPutBack: opened.hasWordsPutBack(), before: textBefore }
     },
   }

@@ -1,11 +1,23 @@
 import { sortBy } from 'es-toolkit'
 import type { CategorySortOrder } from '#contract/lists'
 import { typeNameOf } from '#shared/entries/rules'
+import { TavrikError } from '#shared/errors/errors'
 import { findVisibleList, seesSomeOnly } from '../entries/visible-list'
 import { getRecord } from '../lists/records'
 import { findRight, listTarget, type ReadContext } from '../rights/rights'
+import { findColumnOrder } from './column-orders'
 
 const keyOf = (ids: readonly number[]) => sortBy([...ids], [Number]).join('-')
+
+/** For an action that has placed them before. */
+export function readShownOrder({
+  identifiers,
+  ...from
+}: ReadContext & { identifiers: { listId: number; elementId: number } }) {
+  const order = findColumnOrder(from.database, identifiers.listId, identifiers.elementId)
+  if (!order) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
+  return showColumnOrder(from, order)
+}
 
 /** A column of several categories tells that an entry holds them: it is for whoever sees such an entry. */
 export function showColumnOrder(from: ReadContext, order: CategorySortOrder): CategorySortOrder {

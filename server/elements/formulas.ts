@@ -13,7 +13,7 @@ import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import { changeRecord, findRecords } from '../lists/records'
 import { requireRoom } from '../organizations/room'
-import { actingFor, endLent, findLentRights, keepLent, readLent } from '../rights/lent'
+import { actingFor, endLent, findLentRights, keepLent, type LeftRunning, readLent } from '../rights/lent'
 import {
   findOrganizationAround,
   findRight,
@@ -217,10 +217,8 @@ const findMirroredBy = (database: Database, userId: number): ListElement[] =>
     userId,
   ).filter(isPaired)
 
-/**
- * The formulas and mirrors that this person leaves, as far as they have worked until now. See `findRulesLeft`.
- */
-export function findFieldsLeft(database: Database, userId: number, organizationId?: number) {
+/** The formulas and mirrors that this person leaves, as far as they have worked until now. */
+export function findFieldsLeft(database: Database, userId: number): LeftRunning[] {
   const formulas = findFormulasBy(database, [userId]).flatMap(formula => {
     const { element: before, through } = formula
     const isElsewhere = through.some(({ listId }) => listId !== before.listId)
@@ -232,20 +230,18 @@ export function findFieldsLeft(database: Database, userId: number, organizationI
     part: 'elementData' as const,
     others: [before.elementData?.childList?.id as number],
   }))
-  const left = [...formulas, ...mirrors].flatMap(({ before, part, others }) => {
+  return [...formulas, ...mirrors].flatMap(({ before, part, others }) => {
     const listIds = uniq([before.listId, ...others])
     const lent = readLent(database, 'elementId', before.id) ?? findLentRights(database, userId, listIds)
-    return lent && (organizationId ?? lent.organizationId) === lent.organizationId ? { before, part, lent } : []
-  })
-  return ({ now }: Pick<WriteContext, 'now'>, findHeirId: (organizationId: number) => number | undefined) =>
-    left.flatMap(({ before, part, lent }): ResourceChange[] => {
-      const heirId = findHeirId(lent.organizationId)
-      if (heirId === undefined || heirId === userId) return []
+    if (!lent) return []
+    const pass: LeftRunning['pass'] = (heirId, now) => {
       const settings = { [part]: { ...before[part], userId: heirId } }
       const after = changeRecord(database, 'elements', before.id, { ...settings, updated_at: now })
       keepLent(database, 'elementId', before.id, lent)
-      return [{ resource: 'LIST_ELEMENT', before, after }]
-    })
+      return { resource: 'LIST_ELEMENT', before, after }
+    }
+    return { organizationId: lent.organizationId, pass }
+  })
 }
 
 /** A field whose formula gives categories of another field has copies of them, which follow. */

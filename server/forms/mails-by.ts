@@ -10,6 +10,7 @@ import { readAccount } from '../accounts/people'
 import type { ResourceChange } from '../action'
 import type { Consequence } from '../consequences'
 import { getRecord } from '../lists/records'
+import type { LeftRunning } from '../rights/lent'
 import { findOrganizationId, findRight, listTarget, permits, type WriteContext } from '../rights/rights'
 import type { Database } from '../runtime'
 import { listViewTable } from '../views/records'
@@ -64,26 +65,18 @@ export function maySendAnswers(database: Database, form: ListView): boolean {
   return Boolean(right && permits(right, 'getListEntries') && !right.entryRestrictions && !right.elementRestrictions)
 }
 
-/** The forms by which answers go to a team, of somebody who leaves it. See `findRulesLeft`. */
-export function findMailsLeft(database: Database, userId: number, organizationId?: number) {
+/** The forms by which answers go to a team, of somebody who leaves it. */
+export function findMailsLeft(database: Database, userId: number): LeftRunning[] {
   const isOfLeaver = isOwn(database, userId)
-  const left = listViewTable
-    .findAll(
-      database,
-      `type = ${viewTypes.FORM} AND deprecated_at IS NULL AND settings ->> 'confirmationEmail' IS NOT NULL`,
-    )
-    .flatMap(form => {
-      const id = findOrganizationId(database, listTarget(form.listId))
-      const isLeft = id !== undefined && (organizationId ?? id) === id && findSetter(database, form) === userId
-      return isLeft && maySendAnswers(database, form) ? { form, id } : []
-    })
-  return (
-    writing: Pick<WriteContext, 'database' | 'now'>,
-    findHeirId: (organizationId: number) => number | undefined,
-  ) =>
-    left.flatMap(({ form, id }): ResourceChange[] => {
-      const mailsBy = findHeirId(id)
+  const withMails = `type = ${viewTypes.FORM} AND deprecated_at IS NULL AND settings ->> 'confirmationEmail' IS NOT NULL`
+  return listViewTable.findAll(database, withMails).flatMap(form => {
+    const organizationId = findOrganizationId(database, listTarget(form.listId))
+    if (organizationId === undefined || findSetter(database, form) !== userId || !maySendAnswers(database, form))
+      return []
+    const pass: LeftRunning['pass'] = (mailsBy, now) => {
       const confirmationEmail = recipientsOf(form).filter(address => !isOfLeaver(address))
-      return mailsBy === undefined || mailsBy === userId ? [] : [change(writing, form, { confirmationEmail, mailsBy })]
-    })
+      return change({ database, now }, form, { confirmationEmail, mailsBy })
+    }
+    return { organizationId, pass }
+  })
 }

@@ -15,8 +15,14 @@ import { ownerOf } from './records'
 export function findLeftRunning(
   database: Database,
   userId: number,
-  organizationId?: number,
+  managedBy?: number,
 ): (writing: Pick<WriteContext, 'now'>) => ResourceChange[] {
-  const left = [findRulesLeft, findFieldsLeft, findMailsLeft].map(find => find(database, userId, organizationId))
-  return writing => left.flatMap(goOn => goOn({ ...writing, database }, id => ownerOf(database, id)))
+  const left = [findRulesLeft, findFieldsLeft, findMailsLeft]
+    .flatMap(find => find(database, userId))
+    .filter(({ organizationId }) => managedBy === undefined || organizationId === managedBy)
+  return ({ now }) =>
+    left.flatMap(({ organizationId, pass }) => {
+      const heirId = ownerOf(database, organizationId)
+      return heirId === undefined || heirId === userId ? [] : pass(heirId, now)
+    })
 }

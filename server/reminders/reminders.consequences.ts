@@ -224,24 +224,16 @@ function findOwnersOfResting({ database, changes }: Consequence): Set<number> {
     const isShown = (entry: ListEntry) => !entry.deprecated_at && (sight?.sees(entry) ?? true)
     return isShown(before) !== isShown(after)
   }
-  const where = 'deprecated_at IS NULL AND entryId IN (SELECT value FROM json_each(?))'
-  const ofEntries = changed.size ? reminders.findAll(database, where, JSON.stringify([...changed.keys()])) : []
-  const others = [...findConcerned(database, changes)]
-  const ofOthers = others.length
-    ? reminders.findAll(
-        database,
-        'deprecated_at IS NULL AND userId IN (SELECT value FROM json_each(?))',
-        JSON.stringify(others),
-      )
-    : []
-  const publicListIds = [...findPlacedPublicLists(changes)]
-  const inPublicLists = publicListIds.length
-    ? reminders.findAll(
-        database,
-        'deprecated_at IS NULL AND entryId IN (SELECT id FROM entries WHERE listId IN (SELECT value FROM json_each(?)))',
-        JSON.stringify(publicListIds),
-      )
-    : []
+  const findAmong = (ids: Iterable<number>, among: string) => {
+    const given = JSON.stringify([...ids])
+    return given === '[]' ? [] : reminders.findAll(database, `deprecated_at IS NULL AND ${among}`, given)
+  }
+  const ofEntries = findAmong(changed.keys(), 'entryId IN (SELECT value FROM json_each(?))')
+  const ofOthers = findAmong(findConcerned(database, changes), 'userId IN (SELECT value FROM json_each(?))')
+  const inPublicLists = findAmong(
+    findPlacedPublicLists(changes),
+    'entryId IN (SELECT id FROM entries WHERE listId IN (SELECT value FROM json_each(?)))',
+  )
   return new Set([...ofEntries.filter(isConcerned), ...ofOthers, ...inPublicLists].map(({ userId }) => userId))
 }
 

@@ -7,6 +7,7 @@
 import { pick } from 'es-toolkit'
 import type { User } from '#contract/users'
 import { readAccount } from '../accounts/people'
+import type { ResourceChange } from '../action'
 import { remembered } from '../core/remembered'
 import type { Caller, Database } from '../runtime'
 import { findOrganizationId, findRight, type LentRights, listTarget, type Right } from './rights'
@@ -25,6 +26,13 @@ export function findLentRights(database: Database, userId: number, listIds: read
     pick(right, ['roleId', 'elementRestrictions', 'entryRestrictions']),
   ])
   return { organizationId, lists: Object.fromEntries(lists) }
+}
+
+/** Something that somebody has stored, and others rely on. */
+export interface LeftRunning {
+  organizationId: number
+  /** From now on it is the heir's. */
+  pass(heirId: number, now: string): ResourceChange
 }
 
 type Kind = 'automationId' | 'elementId'

@@ -11,7 +11,7 @@ import { getVisibleList, seesSomeOnly } from '../../entries/visible-list'
 import { readBoardSurroundings } from '../../queries/boards'
 import { listTarget, requireRight } from '../../rights/rights'
 import { findColumnOrder, keepUnseenColumns, writeColumnOrder } from '../column-orders'
-import { showColumnOrder } from '../column-sight'
+import { readShownOrder } from '../column-sight'
 import { changeElement, getElementFor } from '../elements'
 
 type Call = ActionCall<'DELETE_CATEGORIES_COMBINATION'>
@@ -65,13 +65,7 @@ export default defineAction(
       ],
     }
   },
-  {
-    onRepeat({ database, caller, identifiers: { listId, elementId } }) {
-      const order = findColumnOrder(database, listId, elementId)
-      if (!order) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
-      return showColumnOrder({ database, caller }, order)
-    },
-  },
+  { onRepeat: readShownOrder },
 )
 
 function getCategoryToArchive(call: Call, { elementData }: ListElement, id: number | undefined): Category {

@@ -1,12 +1,11 @@
 import { neededRights } from '#contract/rights'
-import { TavrikError } from '#shared/errors/errors'
 import { readColumns } from '#shared/queries/kanban'
 import { moveColumn } from '#shared/views/order'
 import { defineAction } from '../../action'
 import { getVisibleList, seesSomeOnly } from '../../entries/visible-list'
 import { readBoardSurroundings } from '../../queries/boards'
 import { findColumnOrder, keepUnseenColumns, writeColumnOrder } from '../column-orders'
-import { showColumnOrder } from '../column-sight'
+import { readShownOrder } from '../column-sight'
 import { getElementFor } from '../elements'
 
 export default defineAction(
@@ -27,11 +26,5 @@ export default defineAction(
       changes: [{ resource: 'CATEGORY_SORT_ORDER', before, after }],
     }
   },
-  {
-    onRepeat({ database, caller, identifiers: { listId, elementId } }) {
-      const order = findColumnOrder(database, listId, elementId)
-      if (!order) throw new TavrikError('LIST_ELEMENT_NOT_FOUND')
-      return showColumnOrder({ database, caller }, order)
-    },
-  },
+  { onRepeat: readShownOrder },
 )
