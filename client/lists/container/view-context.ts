@@ -1,10 +1,9 @@
-import { followNow } from '#client/controls'
+import { followDays } from '#client/controls'
 import { allIdOf, batch, type CallbackSet, carryOut, type Observable, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
 import { asPasted, hasDialog, holdTypingForNextField, isTypingHeldFor, takeTypingFor, whenComposed } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
-import { dayAt, getZone } from '#shared/dates/zones'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
 import { archiveEntries } from '../entries/archive-entries'
 import type { EntryRights } from '../entry-rights'
@@ -36,15 +35,10 @@ export function makeListViewContext(
     },
     { distinctUntilChanged: true },
   )
-  const { currentUser$ } = scope.service('AuthenticationService')
-  const now$ = followNow(scope)
-  const day$ = scope.ComputedObservableValue(
-    () => {
-      const timezone = currentUser$.getValue()?.timezone
-      return `${dayAt(getZone(timezone).wallClock(now$.getValue()))} ${timezone}`
-    },
-    { distinctUntilChanged: true },
-  )
+  const { zone$, today$ } = followDays(scope)
+  const day$ = scope.ComputedObservableValue(() => `${today$.getValue()} ${zone$.getValue().id}`, {
+    distinctUntilChanged: true,
+  })
   // "Due today" asks for others after midnight: a new tree, by which all that follows the filter asks again.
   const filterTree$ = scope.ComputedObservableValue([criteria$, day$], criteria => criteria && { ...criteria })
   return {

@@ -3,7 +3,7 @@
  * what anybody changes without being loaded again.
  */
 import { filterAsync, keyBy, pick, throttle } from 'es-toolkit'
-import { followNow } from '#client/controls'
+import { followDays } from '#client/controls'
 import { batch, type Observable, ObservableValue, peek, type Scope, type Stop } from '#client/core'
 import { entriesInSight } from '#client/lists'
 import {
@@ -19,7 +19,6 @@ import { reloadInTurn, whenAnswered } from '#client/viewModi/framework'
 import type { FilterTree, ListEntry } from '#contract/entries'
 import type { EntriesOfSources, ListSource } from '#contract/global-entries'
 import type { TagAssignment } from '#contract/tags'
-import { dayAt, getZone } from '#shared/dates/zones'
 import { TavrikError } from '#shared/errors/errors'
 import type { FilterContext } from '#shared/filters/context'
 import { compileFilter } from '#shared/filters/filter-entries'
@@ -85,7 +84,7 @@ export function openEntriesOfSources(
 ): LoadedSources {
   const store = scope.service('TavrikStore')
   const { currentUser$ } = scope.service('AuthenticationService')
-  const now$ = followNow(scope)
+  const { today$ } = followDays(scope)
   /** What filters and orders depend on. Other settings change with every click. */
   const reader$ = scope.ComputedObservableValue(
     () => {
@@ -96,11 +95,6 @@ export function openEntriesOfSources(
     },
     { distinctUntilChanged: true },
   )
-  const today$ = scope.ComputedObservableValue(
-    () => dayAt(getZone(reader$.getValue()?.timezone).wallClock(now$.getValue())),
-    { distinctUntilChanged: true },
-  )
-
   function compile(question: SourcesQuestion) {
     const currentUser = reader$.getValue()
     return {

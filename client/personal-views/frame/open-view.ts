@@ -1,11 +1,10 @@
 /** What every view over many lists begins with: its settings, the lists that it draws from, and its filter. */
 import { pick } from 'es-toolkit'
-import { followNow } from '#client/controls'
 import { type Observable, peek, type Scope, type Services } from '#client/core'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import type { SavedView, UserView, WorkspaceView } from '#contract/views'
-import { dayAt, getZone, type Zone } from '#shared/dates/zones'
+import type { Zone } from '#shared/dates/zones'
 import type { FilterTerm } from '#shared/filters/filter-tree'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import type { ConvertibleRole } from '#shared/lists/element-schema'
@@ -135,20 +134,5 @@ export function doneTerm({ list, listElements }: FieldsOfList, isDone: boolean):
   return term({ elementId, modus: 'equals', negated: !isDone, value: [doneId] })
 }
 
-export interface ReaderDays {
-  zone$: Observable<Zone>
-  /** Days count from 1970. */
-  today$: Observable<number>
-}
-/** Of the user's zone. Today becomes another day at midnight. */
-export function followDays(scope: Scope): ReaderDays {
-  const { currentUser$ } = scope.service('AuthenticationService')
-  const now$ = followNow(scope)
-  const zone$ = scope.ComputedObservableValue(() => getZone(currentUser$.getValue()?.timezone))
-  const today$ = scope.ComputedObservableValue(() => dayAt(zone$.getValue().wallClock(now$.getValue())), {
-    distinctUntilChanged: true,
-  })
-  return { zone$, today$ }
-}
 /** Of a range that ends with this day. */
 export const endOfDay = (day: number, zone: Zone): string => new Date(zone.startOf(day + 1) - 1).toISOString()

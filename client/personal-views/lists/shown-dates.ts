@@ -1,8 +1,8 @@
+import type { ReaderDays } from '#client/controls'
 import type { EntryCardProps } from '#client/lists/card'
 import { dateValueOf, getDaysOfEntry } from '#shared/dates/entry-dates'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
 import { isElementDueDate } from '#shared/elements/elements'
-import type { ReaderDays } from '../frame/open-view'
 
 /**
  * For tasks that stand below the day on which they are due: that leaves to say at what time. What was due before the

@@ -1,9 +1,10 @@
 /** Open tasks of many lists that are due today, or were before. */
+import { followDays } from '#client/controls'
 import { component, peek, text } from '#client/core'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { EntryRows } from '../entries/entry-rows'
 import { openGroupedEntries } from '../entries/grouped-entries'
-import { doneTerm, endOfDay, followDays, openPersonalView, type PersonalViewProps } from '../frame/open-view'
+import { doneTerm, endOfDay, openPersonalView, type PersonalViewProps } from '../frame/open-view'
 import { ViewFrame } from '../frame/view-frame'
 import { entryExport } from '../pdf/entry-export'
 import { drawNothingDue } from './nothing-due'

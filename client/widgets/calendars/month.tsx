@@ -1,6 +1,6 @@
 import './calendars.css'
 import { range } from 'es-toolkit'
-import { followNow, formatDay } from '#client/controls'
+import { followDays, formatDay } from '#client/controls'
 import { component, joinNames, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, MissingLists, mapResult, openUnderNotice, type PartialResult } from '#client/ui'
 import { getCalendarWeekText, plainDate, startOfMonth, startOfNextMonth, stayOnToday } from '#client/viewModi/calendar'
@@ -8,7 +8,7 @@ import type { FilterTree } from '#contract/entries'
 import type { GroupSource } from '#contract/entry-groups'
 import { type TaskStatusId, taskStatus } from '#shared/constants/data-model/fields'
 import { dateTimeFilterModi } from '#shared/constants/data-model/filters'
-import { dayAt, getZone, startOfWeek, writeDay } from '#shared/dates/zones'
+import { dayAt, startOfWeek, writeDay } from '#shared/dates/zones'
 import { getStartOfTheWeek } from '#shared/formats/dates'
 import { getTaskData } from '#shared/tasks/tasks'
 import type { WidgetProps } from '../framework/widgets'
@@ -31,12 +31,8 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
   const { widget$, sourceLists$ } = props
   const dashboard = peek(props.dashboard$)
   const dialogs = scope.service('TavrikUiDialogService')
-  const { currentUser$, userSettings$ } = scope.service('AuthenticationService')
-  const now$ = followNow(scope)
-  const zone$ = scope.ComputedObservableValue(() => getZone(currentUser$.getValue()?.timezone))
-  const today$ = scope.ComputedObservableValue(() => dayAt(zone$.getValue().wallClock(now$.getValue())), {
-    distinctUntilChanged: true,
-  })
+  const { userSettings$ } = scope.service('AuthenticationService')
+  const { zone$, today$ } = followDays(scope)
   /** A day of the month on show. */
   const shown$ = ObservableValue(peek(today$))
   stayOnToday(scope, today$, shown$)

@@ -1,9 +1,9 @@
+import { followDays } from '#client/controls'
 import { component, peek, text } from '#client/core'
 import type { EntryCardProps } from '#client/lists/card'
 import {
   byHand,
   EntryRows,
-  followDays,
   openGroupedEntries,
   orderFor,
   showDatesFrom,

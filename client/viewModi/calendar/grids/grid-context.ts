@@ -1,7 +1,7 @@
 /** What all grids of a calendar share. */
-import { followNow } from '#client/controls'
+import { followDays } from '#client/controls'
 import { type Observable, ObservableValue, peek, type Scope } from '#client/core'
-import { dayAt, isoWeekdayOf, writeDay } from '#shared/dates/zones'
+import { isoWeekdayOf, writeDay } from '#shared/dates/zones'
 import { getStartOfTheWeek, type StartOfTheWeek } from '#shared/formats/dates'
 import type { CalendarHost } from '../calendar-host'
 import { getAggregationString } from '../engine/days'
@@ -43,10 +43,7 @@ export function makeGridContext(scope: Scope, host: CalendarHost): GridContext {
   const { data, isFiltered$ } = host
   const drags = makeCalendarDrags(scope, host)
   const { userSettings$ } = scope.service('AuthenticationService')
-  const now$ = followNow(scope)
-  const today$ = scope.ComputedObservableValue(() => dayAt(data.zone$.getValue().wallClock(now$.getValue())), {
-    distinctUntilChanged: true,
-  })
+  const { now$, today$ } = followDays(scope)
   stayOnToday(scope, today$, host.selectedDay$)
   return {
     host,

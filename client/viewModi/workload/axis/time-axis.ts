@@ -7,9 +7,9 @@
  * start are covered by `fixedWidth$` pixels of whatever stands still.
  */
 import { clamp } from 'es-toolkit'
+import { followDays } from '#client/controls'
 import { batch, ObservableValue, peek, type Scope, tween } from '#client/core'
 import type { DaySpan } from '#shared/dates/entry-dates'
-import { dayAt, getZone } from '#shared/dates/zones'
 import { getStartOfTheWeek } from '#shared/formats/dates'
 import { columnOfDay, daysOfColumn, daysPerUnit, firstDayOfColumn, isDayInCalendar, type TimeUnit } from './time-units'
 
@@ -42,10 +42,7 @@ export function makeTimeAxis(scope: Scope, { unit }: TimeAxisOptions) {
     () => getStartOfTheWeek(currentUser$.getValue()?.settings?.startOfTheWeek).isoWeekday,
   )
   const timezone$ = scope.ComputedObservableValue(() => currentUser$.getValue()?.timezone)
-  const readToday = () => dayAt(getZone(peek(timezone$)).wallClock(Date.now()))
-  const today$ = ObservableValue(readToday())
-  scope.every(60_000, () => today$.setValue(readToday()))
-  scope.own(timezone$.onChange(() => today$.setValue(readToday())))
+  const { today$ } = followDays(scope)
 
   const unit$ = ObservableValue<TimeUnit>(unit)
   const columnWidth$ = scope.ComputedObservableValue(() => columnWidths[unit$.getValue()])
@@ -202,7 +199,7 @@ export function makeTimeAxis(scope: Scope, { unit }: TimeAxisOptions) {
     canvasWidth$,
     /** The day with which the canvas begins. */
     startOfTimeline$,
-    today$: today$.readOnly(),
+    today$,
     timezone$,
     isoWeekday$,
     /** Written by whoever measures what scrolls along. */
