@@ -13,7 +13,7 @@ import {
   text,
 } from '#client/core'
 import { isCopiedText } from '#client/rich-text/clipboard'
-import { isTypingHeldFor, MenuDialog, takeTypingFor, whenComposed } from '#client/ui'
+import { MenuDialog, typingFor, whenComposed } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { DocumentClipboard, writePlainCells } from './clipboard'
 import { EditorCommonExtensions } from './schema/common-extensions'
@@ -116,9 +116,10 @@ export const DocumentEditor = component<DocumentEditorProps>('tavrikDocumentEdit
         view.dispatch(insertion)
     }
     const takeTyping = () => {
-      if (editor.isDestroyed || !isTypingHeldFor(workspace.uuid)) return
+      const typing = editor.isDestroyed ? undefined : typingFor(workspace.uuid)
+      if (!typing) return
       editor.view.focus()
-      for (const letter of takeTypingFor(workspace.uuid)) {
+      for (const letter of typing.take()) {
         if (letter === '\n') pressKey(editor.view.dom, 'Enter')
         else typeLetter(editor, letter)
       }

@@ -65,8 +65,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
   /** The field with which the open dialog begins, until somebody types there. */
   let dialogField: EventTarget | undefined
   let afterDialog: (() => void) | undefined
-  /** For a dialog that nobody has typed for yet, until it has the focus. */
-  let dialogOnItsWay: { keys: readonly PressedKey[]; giveUp(): void } | undefined
+  /** While a dialog is on its way. */
+  let giveUpDialog: (() => void) | undefined
 
   const read = (cell: Cell): CellProps | undefined => {
     const found = find(cell)
@@ -160,12 +160,9 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     const mine: PressedKey[] = []
     kept = mine
     const opening = scope.child('opening')
-    dialogOnItsWay = {
-      keys: mine,
-      giveUp() {
-        kept = undefined
-        opening.end()
-      },
+    giveUpDialog = () => {
+      kept = undefined
+      opening.end()
     }
     const isDate = fieldViewOf(cell.element).dialog === 'date'
     const handOver = ({ target }: FocusEvent) => {
@@ -212,6 +209,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       if (opening.isEnded) return false
       isLeftByTab = true
       kept = []
+      giveUpDialog = undefined
       focus()
       return true
     }
@@ -261,10 +259,10 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
    * one that is still being fetched is given up at once, and nothing has to be waited for.
    */
   function leaveDialog(from: EventTarget | null, goOn: () => void): boolean {
-    if (from === field && kept && kept === dialogOnItsWay?.keys && !kept.length && !field?.value) {
+    if (from === field && giveUpDialog && kept?.length === 0 && !field?.value) {
       // It takes the focus in a moment.
       if (isDialogOpen) afterDialog = goOn
-      else dialogOnItsWay.giveUp()
+      else giveUpDialog()
       return isDialogOpen
     }
     if (!isDialogOpen || !from || !(from === dialogField || isAtPanel(from))) return false

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { peek } from '#client/core'
-import { takeTypingFor } from '#client/ui'
+import { typingFor } from '#client/ui'
 import { compose, sendToBrowser } from '../../core/pointer/testing'
 import { painted } from '../../core/testing'
 import { openTestPage } from '../../testing'
@@ -54,7 +54,7 @@ test('lines that are typed while a document is being made begin its text, and it
   await userEvent.keyboard('Rules{Enter}Be there at eight.{Enter}Bring')
   answer()
   const { uuid = '', name } = (await made) ?? {}
-  expect([name, takeTypingFor(uuid)]).toEqual(['Rules', 'Be there at eight.\nBring'])
+  expect([name, typingFor(uuid)?.take()]).toEqual(['Rules', 'Be there at eight.\nBring'])
 })
 
 test('an input method finishes its word before a document that is there takes it', async () => {
@@ -68,7 +68,7 @@ test('an input method finishes its word before a document that is there takes it
   await compose('ちゃ')
   await sendToBrowser('Input.insertText', { text: '茶' })
   const { uuid = '' } = (await made) ?? {}
-  expect(takeTypingFor(uuid)).toBe('茶')
+  expect(typingFor(uuid)?.take()).toBe('茶')
 })
 
 test('whoever has no folder yet makes one on the way, and goes on with the name', async () => {

@@ -1,7 +1,7 @@
 /** What can be made, in the order in which it is offered. What has no screen in this build is not. */
 import type { ComponentProps } from 'preact'
 import { allIdOf, findService, ignoreCancel, joinNames, peek, type Scope, type TextKey, text } from '#client/core'
-import { type DialogOptions, findDialog, giveUpTypingFor, type PlaceholderImage } from '#client/ui'
+import { type DialogOptions, findDialog, type PlaceholderImage, typingFor } from '#client/ui'
 import type { List, Workspace } from '#contract/lists'
 import { isListDatabase, isListSomeKindOfTaskList } from '#shared/lists/resource-types'
 import { viewTypes } from '#shared/views/view-types'
@@ -38,7 +38,7 @@ export function getCreationOptions(scope: Scope, parent: Workspace | null): Crea
 
   /** Its first words may come before its screen: whoever leaves that does not wait for them. */
   function openCreated(place: { list: List } | { workspace: Workspace }, { uuid }: { uuid: string }): void {
-    urls.onceLeft(urls.getResourceState(place), () => giveUpTypingFor(uuid))
+    urls.onceLeft(urls.getResourceState(place), () => typingFor(uuid)?.drop())
     void urls.goToResourceState(place)
   }
 

@@ -1,7 +1,7 @@
 import { followDays } from '#client/controls'
 import { allIdOf, batch, type CallbackSet, carryOut, type Observable, peek, type Scope, type Stop } from '#client/core'
 import { DefaultListFilter } from '#client/filters'
-import { asPasted, hasDialog, holdTypingForNextField, isTypingHeldFor, takeTypingFor, whenComposed } from '#client/ui'
+import { asPasted, hasDialog, holdTypingForNextField, typingFor, whenComposed } from '#client/ui'
 import type { NewEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isFilterEmpty } from '#shared/filters/filter-tree'
@@ -96,8 +96,9 @@ function makeCommands(
   /** Whoever has just named the list goes on with its first entry. */
   function beginNewList(): void {
     const list = peek(list$)
-    if (!createInView || !peek(rights.canCreate$) || !isTypingHeldFor(list.uuid)) return
-    const typed = takeTypingFor(list.uuid).trimStart()
+    const typing = typingFor(list.uuid)
+    if (!createInView || !peek(rights.canCreate$) || !typing) return
+    const typed = typing.take().trimStart()
     if (entryService.useDialogForCreationOfEntriesInList({ list })) return
     // As keys, the tabs of a table would lead into the next row where it has more columns than the list.
     holdTypingForNextField(typed.includes('\t') ? asPasted(typed) : typed)

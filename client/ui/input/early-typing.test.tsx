@@ -5,14 +5,13 @@ import { pageServices, painted, show } from '../../core/testing'
 import { Button } from '../button'
 import { DynamicInput } from './dynamic-input'
 import {
-  giveUpTypingFor,
   holdTyping,
   holdTypingFor,
   holdTypingForNextDialog,
   holdTypingForNextField,
-  insertTypingFor,
   openByTyping,
   typedInVain,
+  typingFor,
 } from './early-typing'
 import { Input } from './input'
 
@@ -46,7 +45,7 @@ const begins: Readonly<Record<string, (left: Element) => (field: HTMLElement) =>
     holdTypingFor('tea')
     return field => {
       field.focus()
-      insertTypingFor('tea')
+      typingFor('tea')?.play()
     }
   },
 }
@@ -146,13 +145,7 @@ test('words that no field comes for are offered to whoever typed them', async ()
     ['Tea{Enter}pot', holdTypingForNextDialog],
     ['n', holdTypingForNextDialog],
     ['Cups', holdTypingForNextField],
-    [
-      'Plates',
-      () => {
-        holdTypingFor('page')
-        return () => giveUpTypingFor('page')
-      },
-    ],
+    ['Plates', () => holdTypingFor('page').drop],
   ] as const) {
     const letGo = begin()
     await userEvent.keyboard(typed)
@@ -247,6 +240,24 @@ test('Tab that was typed before its fields were there leads from one to the next
     'Green',
   ])
   expect(onPress).not.toHaveBeenCalled()
+})
+
+test('Tab behind an Enter that has led to the next field leads on from there', async () => {
+  holdTypingForNextField()
+  await userEvent.keyboard('Tea{Enter}Green{Tab}Cups')
+  const goOn = ({ key, currentTarget }: { key: string; currentTarget: HTMLInputElement }) => {
+    if (key === 'Enter') (currentTarget.nextElementSibling as HTMLElement).focus()
+  }
+  const place = show(
+    <div>
+      <input onKeyDown={goOn} />
+      <input />
+      <input />
+    </div>,
+  )
+  const fields = [...place.querySelectorAll('input')]
+  fields[0]?.focus()
+  await expect.poll(() => fields.map(({ value }) => value)).toEqual(['Tea', 'Green', 'Cups'])
 })
 
 test('Enter that was pressed while the page was still busy with its field is heard there', async () => {

@@ -26,29 +26,22 @@ const [maxWaitMs, maxWaitWithTextMs] = [5000, 30_000]
 /** In milliseconds. Whoever writes one sentence makes no longer pause within it. */
 const maxPauseMs = 1000
 
+/** What somebody types for one field that is still to come. */
 export interface EarlyTyping {
-  /** The dialog stands. Not every one brings a field, perhaps after it has loaded something. */
-  hasOpened(bringsField: boolean): void
-  /** Escape has ended what was typed, so whoever pressed it wants no dialog any more. */
-  isRefused(): boolean
-  end(): void
+  /** What was typed, with its lines. From then on keys go where the focus is. */
+  take(): string
+  /** The same, written where the focus is. */
+  play(): void
+  /** No field comes: what was typed belongs to the one that was left, or else to whoever typed it. */
+  drop(): void
+  /** Texts that a key has ended, for whoever carries these keys out. None while people are still typing the first. */
+  ended: EndedText[]
 }
 /** A key that ends a text, with what was typed before it. */
 export interface EndedText {
   typed: string
   key: string
   shiftKey: boolean
-}
-interface Hold extends EarlyTyping {
-  field: HTMLTextAreaElement
-  hear(event: KeyboardEvent): void
-  /** Where whoever waits for them carries the keys out. */
-  ended: EndedText[]
-  isEnded(): boolean
-  /** Before the first key, so that an input method can begin with it. */
-  takeFocus(): void
-  /** None comes: what was typed belongs to the field that was left, or else to whoever typed it. */
-  giveUp(): void
 }
 interface HoldOptions {
   typed?: string
@@ -129,50 +122,7 @@ export const takeFollowingLines = (): string => plain(takeFollowing())
 
 /** Enter may end its text: that of a line for new entries, for instance. */
 const isLine = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement =>
-  element instanceof HTMLInputElement || element?.matches('textarea.tavrik-ui-dynamic-input') === true
-
-/** In the field of a message Enter sends it, in others it begins a paragraph. */
-async function playIntoEditor(typed: string, element: HTMLElement): Promise<void> {
-  const [first = '', ...others] = typed.split('\n')
-  insert(first)
-  for (const [index, line] of others.entries()) {
-    // What the field finds for its text is drawn before Enter chooses among it.
-    await undefined
-    const isFree = pressKey(element, 'Enter')
-    // A title is left by it.
-    if (!isTextField(document.activeElement)) return offer(others.slice(index).join('\n'))
-    insert(isFree ? `\n${line}` : line)
-  }
-}
-
-/** As if it were typed: undo and the field's own listeners know of it. */
-async function play(typed: string, element: HTMLElement): Promise<void> {
-  if (element.isContentEditable) {
-    await playIntoEditor(typed, element)
-    return
-  }
-  const [line = '', ...others] = isLine(element) ? typed.split('\n') : [typed]
-  if (line && element instanceof HTMLInputElement && takeTypedOver(element)) element.select()
-  insert(line)
-  if (!others.length) return
-  // What the line finds is drawn before Enter chooses among it.
-  await undefined
-  following = others.join('\n')
-  const isFree = pressKey(element, 'Enter')
-  if (isFree && element instanceof HTMLTextAreaElement) {
-    insert(`\n${takeFollowing()}`)
-    return
-  }
-  // Some dialogs lead to their next field by it.
-  const next = document.activeElement
-  if (isLine(next) && isTextField(next) && !next.value) {
-    const rest = takeFollowing()
-    if (rest) await playIntoFields(rest, next)
-  } else {
-    const mayBeSecret = element.closest('.tavrik-ui-dialog, form')?.querySelector('[type=password]')
-    setTimeout(() => (mayBeSecret ? takeFollowing() : offer(takeFollowing())))
-  }
-}
+  element?.matches('input, textarea.tavrik-ui-dynamic-input') === true
 
 /** As Tab does where nobody else has a meaning for it. */
 function goToNextField(present: HTMLElement): void {
@@ -184,26 +134,50 @@ function goToNextField(present: HTMLElement): void {
 
 const keyNames: Readonly<Record<string, string>> = { '\n': 'Enter', '\t': 'Tab' }
 
-/** Tab leads on to the next field. Where that is a button, what was typed behind it presses nothing. */
-async function playIntoFields(typed: string, field: HTMLElement): Promise<void> {
+/** As if it were typed: undo and the field's own listeners know of it. Enter and Tab lead on, and the rest goes with them. */
+async function playIntoField(typed: string, field: HTMLElement): Promise<void> {
   // The search of a choice says itself when it can answer a key, and who gets what was typed behind it.
   if (/[\n\t]/.test(typed) && field.matches('[role=combobox]')) {
     await typeKeys([...plain(typed)].map(letter => ({ key: keyNames[letter] ?? letter, shiftKey: false })))
     return
   }
-  const [text = '', ...behind] = typed.split('\t')
-  await play(text, field)
-  // Enter may have led elsewhere.
-  if (!behind.length || document.activeElement !== field) return
+  // In the field of a message Enter sends it.
+  const [text = ''] = typed.split(isLine(field) || field.isContentEditable ? /[\n\t]/ : '\t', 1)
+  if (text && field instanceof HTMLInputElement && takeTypedOver(field)) field.select()
+  insert(text)
+  if (text === typed) return
+  // What the text finds is drawn before a key chooses among it.
+  await undefined
+  const behind = typed.slice(text.length + 1)
+  await (typed[text.length] === '\t' ? playBehindTab(behind, field) : playBehindEnter(behind, field))
+}
+async function playBehindEnter(typed: string, field: HTMLElement): Promise<void> {
+  following = typed
+  const isFree = pressKey(field, 'Enter')
+  const next = document.activeElement
+  const staysOpen = next === field && !(field instanceof HTMLInputElement) && (isFree || field.isContentEditable)
+  if (staysOpen && isFree) insert('\n')
+  // Some dialogs lead to their next field by it.
+  if (isTextField(next) && (staysOpen || (isLine(next) && !next.value))) {
+    const rest = takeFollowing()
+    if (rest) await playIntoField(rest, next)
+    return
+  }
+  const mayBeSecret = field.closest('.tavrik-ui-dialog, form')?.querySelector('[type=password]')
+  setTimeout(() => (mayBeSecret ? takeFollowing() : offer(takeFollowing())))
+}
+/** Where it leads to a button, what was typed behind it presses nothing. */
+async function playBehindTab(typed: string, field: HTMLElement): Promise<void> {
   if (pressKey(field, 'Tab')) goToNextField(field)
+  let behind = typed
   let next = focusedElement()
   // Another one right behind it leads over a switch.
-  while (next && !isTextField(next) && behind.length > 1 && !behind[0]) {
-    behind.shift()
+  while (next && !isTextField(next) && behind.startsWith('\t')) {
+    behind = behind.slice(1)
     goToNextField(next)
     next = focusedElement()
   }
-  if (isTextField(next)) await playIntoFields(behind.join('\t'), next)
+  if (isTextField(next)) await playIntoField(behind, next)
 }
 
 /**
@@ -238,7 +212,7 @@ let renewing: AbortController | undefined
 /**
  * While a page is busy, keys that were pressed before a field was there arrive in it. Scopes pass on only what began after
  * them, so Enter, Tab and Escape would be lost on all that listens there by now: each is pressed anew, until those are
- * through. Whoever opens a field for what `takeTypingFor` gave calls it as soon as that has the focus.
+ * through. Whoever opens a field for what `take` gave calls it as soon as that has the focus.
  */
 export function renewLateKeys(hasText: boolean): void {
   const since = performance.now()
@@ -293,16 +267,17 @@ function makeField(typed: string): HTMLTextAreaElement {
   return field
 }
 
+type Hold = ReturnType<typeof hold>
 /** Its field is gone, and none is to come. */
-let behindLastText: Hold | undefined
-function hold(given: HoldOptions): Hold {
+let behindLastText: EarlyTyping | undefined
+function hold(given: HoldOptions) {
   // Whoever opens something else by now types there.
-  behindLastText?.giveUp()
+  behindLastText?.drop()
   const { typed = '', left, isForRecord = false, endsByKeys = false, mayBeSecret = false, hasNoField = false } = given
   const life = new AbortController()
   const options = { capture: true, signal: life.signal }
   const before = focusedElement()
-  const field = makeField(typed + takeFollowing())
+  const field = makeField(takeFollowing() + typed)
   standIns.set(field, before)
   const ended: EndedText[] = []
   /** The dialog may turn out to be a menu, where arrows lead as well. Once it has the focus, they are its own. */
@@ -326,38 +301,42 @@ function hold(given: HoldOptions): Hold {
       if (document.activeElement !== field) standIns.set(field, focusedElement() ?? before)
       field.focus({ preventScroll: true })
     })
-  function end(): void {
+  /** Answers with what was typed, once. */
+  function end(): string {
+    const typed = field.value
+    field.value = ''
+    ended.length = 0
     life.abort()
     if (document.activeElement === field) standIns.get(field)?.focus({ preventScroll: true })
     field.remove()
+    return typed
   }
-  function giveUp(): void {
-    if (life.signal.aborted) return
+  function release(): string {
+    // Else the focus would go back to what opened the record, and not to its field.
+    field.remove()
+    return end()
+  }
+  function drop(): void {
     const lines = ended.splice(0).map(({ typed, key }) => typed + (key === 'Tab' ? '\t' : '\n'))
-    const typed = lines.join('') + field.value
-    end()
+    const typed = lines.join('') + end()
     // Its lines were ended for the field that did not come: here Enter would choose by them, or send them.
     if (typed && left === document.activeElement && isTextField(left)) insert(typed.replace(/[\n\t]/g, ' '))
     else if (!mayBeSecret) offer(typed)
   }
   function playInto(element: Element | null): boolean {
     if (element !== before && element?.closest('[role=menu]')) {
-      end()
-      void playIntoMenu(pressed, field.value)
+      void playIntoMenu(pressed, end())
       return true
     }
     if (element === field || !isTextField(element)) return false
-    const typed = field.value
-    // The dialog that brought the field asks, too.
-    field.value = ''
-    end()
+    const typed = end()
     renewLateKeys(hasText || typed !== '')
-    void playIntoFields(typed, element)
+    void playIntoField(typed, element)
     return true
   }
 
   /** Answers whether the browser may go on with the key, in the unseen field. */
-  function take(event: KeyboardEvent): boolean {
+  function write(event: KeyboardEvent): boolean {
     const { key, shiftKey } = event
     const isBehindText = field.value !== ''
     if (endsByKeys && endingKeys.has(key)) {
@@ -422,7 +401,7 @@ function hold(given: HoldOptions): Hold {
     if (!isLeading && (key !== 'Enter' || pressed.length)) pressed.push(event)
     isMeant = true
     event.stopImmediatePropagation()
-    if (!isComposed && !isShortcut(event) && !take(event)) event.preventDefault()
+    if (!isComposed && !isShortcut(event) && !write(event)) event.preventDefault()
   }
   addEventListener('keydown', hear, options)
   const paste = (event: ClipboardEvent) => {
@@ -433,35 +412,42 @@ function hold(given: HoldOptions): Hold {
   }
   addEventListener('paste', paste, options)
   // Many people press everything twice.
-  const leave = (event: MouseEvent) => beginsSecondPress(event) || giveUp()
+  const leave = (event: MouseEvent) => beginsSecondPress(event) || drop()
   if (!isForRecord) addEventListener('mousedown', leave, options)
-  if (hasNoField) field.addEventListener('input', debounce(giveUp, maxPauseMs))
-  setTimeout(() => (field.value || isForRecord ? setTimeout(giveUp, maxWaitWithTextMs) : end()), maxWaitMs)
+  if (hasNoField) {
+    const dropSoon = debounce(drop, maxPauseMs)
+    field.addEventListener('input', dropSoon)
+    if (hasText) dropSoon()
+  }
+  setTimeout(() => (field.value || isForRecord ? setTimeout(drop, maxWaitWithTextMs) : end()), maxWaitMs)
+
+  const arrive = () => {
+    isOnItsWay = false
+    playInto(document.activeElement)
+  }
 
   return {
-    field,
-    hear,
+    take: () => plain(release()),
+    play: () => insert(release()),
+    drop,
     ended,
-    isEnded: () => life.signal.aborted,
-    isRefused: () => isRefused,
+    hear,
+    /** Before the first key, so that an input method can begin with it. */
     takeFocus,
-    end,
-    giveUp,
-    hasOpened: bringsField =>
+    isAwaited: () => field.value !== '' || ended.length > 0 || field === document.activeElement,
+    /** The dialog stands. Not every one brings a field, perhaps after it has loaded something. */
+    hasOpened: (bringsField: boolean) =>
       whenComposed(() => {
         const present = document.activeElement
         if (!(bringsField && present === left) && playInto(present)) return
-        if (!bringsField) {
-          if (!hasNoField) end()
-          return
-        }
         // Once the field has the caret.
-        const arrive = () => {
-          isOnItsWay = false
-          playInto(document.activeElement)
-        }
-        addEventListener('focusin', () => queueMicrotask(arrive), options)
+        if (bringsField) addEventListener('focusin', () => queueMicrotask(arrive), options)
+        else if (!hasNoField) end()
       }),
+    /** Escape has ended what was typed, so whoever pressed it wants no dialog any more. */
+    isRefused: () => isRefused,
+    isEnded: () => life.signal.aborted,
+    end,
   }
 }
 
@@ -478,17 +464,15 @@ export const isNextDialogRefused = (): boolean => heldBefore?.isRefused() === tr
 /** The same for a menu. */
 export const holdTypingForNextMenu = (): (() => void) => holdForNext({ isForMenu: true })
 function holdForNext(options: HoldOptions): () => void {
-  heldBefore = undefined
   const held = hold(options)
   heldBefore = held
   return () => {
-    if (heldBefore === held) held.giveUp()
+    if (heldBefore === held) held.drop()
   }
 }
 /** For a press that brings a field, or a dialog with one, whose code may have to come first. `typed` came before. */
 export function holdTypingForNextField(typed = '', left?: Element): () => void {
-  following += typed
-  const letGo = holdTypingForNextDialog(left)
+  const letGo = holdForNext({ typed, left })
   heldBefore?.hasOpened(true)
   // Phones and tablets would open their keyboard.
   if (!tavrikIsOnMobile) heldBefore?.takeFocus()
@@ -515,11 +499,11 @@ export function openByTyping(open: () => void, isMeant = () => true): () => void
  * looks at neither: their words are offered to them.
  */
 export function offerTypingBehind(left: Element | null): void {
-  behindLastText = hold({ left: left ?? undefined, hasNoField: true })
-  heldBefore = behindLastText
+  heldBefore = hold({ left: left ?? undefined, hasNoField: true })
+  behindLastText = heldBefore
 }
 /** For a dialog that is being opened. */
-export function holdTyping(): EarlyTyping {
+export function holdTyping(): Hold {
   const held = heldBefore
   heldBefore = undefined
   return held && !held.isEnded() ? held : hold({ mayBeSecret: true })
@@ -532,39 +516,16 @@ let forRecord: { uuid: string; held: Hold } | undefined
  * Call it within the press that creates. The field of the record takes the focus, and what was typed since. Where one
  * record leads to the next by a key, `endsByKeys` parts their texts.
  */
-export function holdTypingFor(uuid: string, typed = '', { endsByKeys = false } = {}): void {
-  forRecord?.held.giveUp()
+export function holdTypingFor(uuid: string, typed = '', { endsByKeys = false } = {}): EarlyTyping {
+  forRecord?.held.drop()
   const held = hold({ typed, isForRecord: true, endsByKeys })
   forRecord = { uuid, held }
   held.takeFocus()
+  return held
 }
-/** Whether somebody who has just created it still waits for its field. */
-export function isTypingHeldFor(uuid: string | undefined): boolean {
-  if (!forRecord || forRecord.uuid !== uuid || forRecord.held.isEnded()) return false
-  const { field, ended } = forRecord.held
-  return field.value !== '' || ended.length > 0 || field === document.activeElement
-}
-/** The record was refused, so its field never comes. */
-export function giveUpTypingFor(uuid: string): void {
-  if (forRecord?.uuid === uuid) forRecord.held.giveUp()
-}
-/** The next text that a key has ended. Nothing while people are still typing one. */
-export const takeEndedTextFor = (uuid: string): EndedText | undefined =>
-  forRecord?.uuid === uuid ? forRecord.held.ended.shift() : undefined
-function takeFor(uuid: string): string {
-  if (forRecord?.uuid !== uuid || forRecord.held.isEnded()) return ''
-  const { held } = forRecord
-  forRecord = undefined
-  const typed = held.field.value
-  // Else the focus would go back to what opened the record, and not to its field.
-  held.field.remove()
-  held.end()
-  return typed
-}
-/** What was typed since, with its lines. */
-export const takeTypingFor = (uuid: string): string => plain(takeFor(uuid))
-/** Once its field has the focus. */
-export const insertTypingFor = (uuid: string): void => insert(takeFor(uuid))
+/** While somebody who has just created it still waits for its field. */
+export const typingFor = (uuid: string | undefined): EarlyTyping | undefined =>
+  forRecord?.uuid === uuid && forRecord?.held.isAwaited() ? forRecord.held : undefined
 
 // ---- For a field that has the focus already
 export type PressedKey = Pick<KeyboardEvent, 'key' | 'shiftKey'>

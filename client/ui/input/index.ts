@@ -3,29 +3,26 @@ export { DecimalFormatContext } from './decimal-format'
 export { DynamicInput } from './dynamic-input'
 export {
   asPasted,
+  type EarlyTyping,
   type EndedText,
-  giveUpTypingFor,
   holdKeysOf,
   holdTypingFor,
   holdTypingForNextDialog,
   holdTypingForNextField,
   holdTypingForNextMenu,
   insert as insertTyped,
-  insertTypingFor,
   isLetter,
   isNextDialogRefused,
-  isTypingHeldFor,
   markOf as markOfPasted,
   offerTypingBehind,
   openByTyping,
   type PressedKey,
   plain as plainTyped,
   renewLateKeys,
-  takeEndedTextFor,
-  takeTypingFor,
   typedInVain,
   typedUnheard,
   typeKeys,
+  typingFor,
 } from './early-typing'
 export { growsWithText } from './grows-with-text'
 export { Input, SearchField } from './input'

@@ -94,6 +94,16 @@ interface Group {
   entries: readonly Entry[]
 }
 
+/** What somebody did last, which says what Enter and Tab mean. */
+interface Progress {
+  /** And has typed nothing since. */
+  hasChosen?: boolean
+  /** By the arrows. */
+  isMoved?: boolean
+  /** Behind a name that found nothing stands what was meant for the next cell, and nobody has looked at it yet. */
+  isTypedOn?: boolean
+}
+
 /** Up to so many are taken in at a glance: their search shows only once somebody types. */
 const glance = 7
 /** A search that takes longer shows that it runs. */
@@ -190,22 +200,15 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   })
 
   let search: HTMLInputElement | null = null
-  /** Behind a name that found nothing stands what was meant for the next cell, and nobody has looked at it yet. */
-  let isTypedOn = false
-  /** Since then nothing was typed. */
-  let hasChosen = false
-  const isTyped = () => peek(query$) !== '' && !hasChosen
-  /** Since then the arrows have led elsewhere. */
-  let isMoved = false
+  let progress: Progress = {}
+  const isTyped = () => peek(query$) !== '' && !progress.hasChosen
   let enteredAt = performance.now()
   /** Over a cell a name says what shall stand there, so it takes out nothing. */
   const isNamedAgain = (entry: Entry | undefined) =>
     Boolean(entry?.isSelected && peek(overCell$)) && isTyped() && peek(reached$) === undefined
   const choose = (entry: Entry | undefined, isByEnter: boolean) => {
     const stays = isByEnter && isNamedAgain(entry)
-    hasChosen = true
-    isMoved = false
-    isTypedOn = false
+    progress = { hasChosen: true }
     if (isByEnter) enteredAt = performance.now()
     if (!stays) entry?.press(isByEnter)
     else if (!peek(isMultiple$)) peek(overCell$)?.close()
@@ -252,11 +255,11 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     const isAsked = peek(overCell$)?.leadsOn && isTyped() && (peek(active$)?.hasNoBox ?? true)
     if (!isAsked || !search || search.value.endsWith(' ')) return false
     insertTextAtCaretPosition(' ')
-    isTypedOn = true
+    progress = { isTypedOn: true }
     return true
   }
   /** Whoever has typed nothing and gone nowhere says by Enter that the choice is right: that takes nothing out. */
-  const isRight = () => !isTyped() && !isMoved && (peek(isMultiple$) || peek(overCell$))
+  const isRight = () => !isTyped() && !progress.isMoved && (peek(isMultiple$) || peek(overCell$))
   function finish({ repeat, timeStamp }: KeyboardEvent): void {
     // Many people press Enter twice, also to open a list.
     if (repeat || isHasty(enteredAt, timeStamp)) return
@@ -269,7 +272,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
   const show = () => document.getElementById(peek(active$)?.id ?? '')?.scrollIntoView({ block: 'nearest' })
   const opens = directive(() => scope.after(0, show))
   const move = (by: 1 | -1) => {
-    isMoved = true
+    progress = { ...progress, isMoved: true }
     const entries = peek(entries$)
     const active = peek(active$)
     const present = active ? entries.indexOf(active) : -1
@@ -294,7 +297,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         if (event.key !== 'Backspace' && !isLetter(event)) return
         search?.focus()
         // The next name takes its place.
-        if (hasChosen) search?.select()
+        if (progress.hasChosen) search?.select()
       },
       { capture: true },
     )
@@ -305,13 +308,11 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
       const isPress = isEnter || (key === ' ' && !isTextField(target))
       const active = peek(active$)
       if (event.isComposing) return
-      if (isTypedOn && isEnter) {
+      if (progress.isTypedOn && (isEnter || key === 'Backspace' || key.startsWith('Arrow'))) {
+        progress = {}
         // It ended the next cell, and makes nothing of both names. Another one does.
-        isTypedOn = false
-        event.preventDefault()
-        return
+        if (isEnter) return event.preventDefault()
       }
-      if (key === 'Backspace' || key.startsWith('Arrow')) isTypedOn = false
       if (search && (isEnter || (isTab && peek(overCell$))) && isWaiting()) takeHeld ??= holdKeysOf(search, event)
       else if (key === 'ArrowDown') move(1)
       else if (key === 'ArrowUp') move(-1)
@@ -338,9 +339,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         value$={query$}
         onChange={() => {
           reached$.setValue(undefined)
-          hasChosen = false
-          isMoved = false
-          isTypedOn &&= peek(query$) !== ''
+          progress = { isTypedOn: Boolean(progress.isTypedOn && peek(query$)) }
           stopWaiting()
         }}
         icon="search"

@@ -2,7 +2,7 @@
 import { uniqBy } from 'es-toolkit'
 import { allIdOf, carryOut, peek, type Scope, type Stop, tavrikIsOnMobilePhone, text } from '#client/core'
 import { type ListViewContext, reportVisibleEntries } from '#client/lists'
-import { giveUpTypingFor, holdTypingFor } from '#client/ui'
+import { holdTypingFor } from '#client/ui'
 import { openMarkedEntries } from '#client/viewModi/framework'
 import type { ListEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -111,14 +111,14 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
     if (!title.trim()) return
     const uuid = createUUID()
     // Whoever has named a page writes on it next.
-    if (!tavrikIsOnMobilePhone) holdTypingFor(uuid)
+    const typing = tavrikIsOnMobilePhone ? undefined : holdTypingFor(uuid)
     const place = { entryAllId: uuid, entryName: title }
-    urls.onceLeft(urls.getEntryState(place), () => giveUpTypingFor(uuid))
+    urls.onceLeft(urls.getEntryState(place), () => typing?.drop())
     const values = collection.getListEntryUpdateOrCreateParams({ text: title, list, listElements: peek(listElements$) })
     try {
       await store.dispatch(store.entry({ listId, uuid }).create(values))
     } catch (error) {
-      giveUpTypingFor(uuid)
+      typing?.drop()
       throw error
     }
     // A question about the page that is left may come first: what was typed for this one waits behind it.

@@ -17,7 +17,7 @@ import {
   type TextType,
 } from '#client/rich-text'
 import { describeError } from '#client/shell'
-import { Button, insertTypingFor, isFocusFree, isTypingHeldFor, Notice, ScrollPane } from '#client/ui'
+import { Button, isFocusFree, Notice, ScrollPane, typingFor } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List } from '#contract/lists'
 import { reasonsToCloseDialog } from '#shared/constants/data-model/dialogs'
@@ -240,9 +240,8 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
   }
 
   // Its editor gets what its author has typed since it was named.
-  const uuid = peek(listEntry$)?.uuid
-  if (isTypingHeldFor(uuid)) void edit()
-  const takeTyping = () => uuid !== undefined && insertTypingFor(uuid)
+  const typing = typingFor(peek(listEntry$)?.uuid)
+  if (typing) void edit()
 
   const drawTools = () => {
     if (!draft$.getValue())
@@ -299,7 +298,7 @@ export const WikiText = component<WikiTextProps>('tavrikWikiText', (props, scope
     <article
       class="tavrik-wiki__reader"
       onKeyDown={draft$.getValue() ? press : undefined}
-      onFocusIn={draft$.getValue() ? takeTyping : undefined}
+      onFocusIn={draft$.getValue() ? typing?.play : undefined}
     >
       <header class="ui-bar tavrik-wiki__bar">{drawTools()}</header>
       {problem$.getValue() && (

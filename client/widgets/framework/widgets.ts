@@ -129,7 +129,7 @@ export interface WidgetDefinition {
   getPresets?(question: PresetQuestion, getImage: (fileName: string) => string): WidgetPreset[]
   /** False for a widget that is all body, and has its buttons there. */
   showHeader?: false
-  /** Whoever adds one writes on it at once: its field takes the focus by `isTypingHeldFor`. */
+  /** Whoever adds one writes on it at once: its field takes the focus by `typingFor`. */
   beginsWithWriting?: true
 }
 export const defineWidget = (definition: WidgetDefinition): WidgetDefinition => definition

@@ -1,6 +1,6 @@
 /** What people can do with every dashboard: add widgets, and have them arranged or left alone. */
 import { ignoreCancel, type Observable, peek, type Scope, tavrikIsOnMobile, text } from '#client/core'
-import { giveUpTypingFor, holdTypingFor, type MenuItems } from '#client/ui'
+import { holdTypingFor, type MenuItems } from '#client/ui'
 import { openArrangement, type WidgetArrangement } from '../framework/arrangement'
 import type { Dashboard, WidgetRecord } from '../framework/widgets'
 
@@ -44,8 +44,8 @@ export function openDashboardHost(scope: Scope, given: Input): DashboardHost {
       if (!widget) return
       const definition = scope.service('WidgetService').getWidgetDefinitionFor(widget.type)
       if (definition?.beginsWithWriting && !tavrikIsOnMobile) {
-        holdTypingFor(widget.uuid)
-        urls.onceLeft(peek(urls.state$), () => giveUpTypingFor(widget.uuid))
+        const typing = holdTypingFor(widget.uuid)
+        urls.onceLeft(peek(urls.state$), typing.drop)
       }
       arrangement.add(widget)
       scope.after(afterAdding, () => scrollToNew.run?.(widget.uuid))

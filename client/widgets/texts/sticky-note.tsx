@@ -1,15 +1,7 @@
 import './texts.css'
 import type { TargetedEvent } from 'preact'
 import { component, directive, ObservableValue, peek, text } from '#client/core'
-import {
-  Button,
-  ColorPicker,
-  DialogToggle,
-  insertTypingFor,
-  isTypingHeldFor,
-  selectDialog,
-  whenComposed,
-} from '#client/ui'
+import { Button, ColorPicker, DialogToggle, selectDialog, typingFor, whenComposed } from '#client/ui'
 import { keepBothTexts } from '#shared/text/join-texts'
 import type { WidgetProps } from '../framework/widgets'
 import { settingOf } from '../reading/widget-filter'
@@ -53,11 +45,11 @@ export const StickyNoteWidget = component<WidgetProps>('tavrikStickyNoteWidget',
   scope.own(events.saveBeforeUnload(save))
 
   const beginsWriting = directive<HTMLTextAreaElement>(field => {
-    const { uuid } = peek(widget$)
-    if (!isTypingHeldFor(uuid)) return undefined
+    const typing = typingFor(peek(widget$).uuid)
+    if (!typing) return undefined
     whenComposed(() => {
       field.focus({ preventScroll: true })
-      insertTypingFor(uuid)
+      typing.play()
     })
     return undefined
   })

@@ -1,6 +1,6 @@
 /** The keys that end a title on a map, and the titles that are typed before their nodes are there. */
 import { type Scope, tavrikIsOnMobile } from '#client/core'
-import { holdTypingFor, isTypingHeldFor, takeEndedTextFor, takeTypingFor, whenComposed } from '#client/ui'
+import { type EarlyTyping, holdTypingFor, typingFor, whenComposed } from '#client/ui'
 
 export type EndKey = 'Enter' | 'Tab' | 'Escape' | 'Sibling'
 
@@ -18,16 +18,17 @@ const newNode = 'new node of a map'
 
 export function makeTypingAhead(scope: Scope) {
   const events = scope.service('TavrikGlobalEventService')
+  let typing: EarlyTyping | undefined
   let stopAsking = () => {}
   return {
     hold(): void {
       if (tavrikIsOnMobile) return
-      holdTypingFor(newNode, '', { endsByKeys: true })
-      stopAsking = events.confirmUnsavedChangesBeforeUnload(() => isTypingHeldFor(newNode))
+      typing = holdTypingFor(newNode, '', { endsByKeys: true })
+      stopAsking = events.confirmUnsavedChangesBeforeUnload(() => typingFor(newNode) !== undefined)
     },
     /** The next key that ended a title, with what was typed before it. Nothing while people are still typing one. */
     takeKey(): { typed: string; key: EndKey } | undefined {
-      const ended = takeEndedTextFor(newNode)
+      const ended = typing?.ended.shift()
       const key = ended && endKeyOf(ended)
       return key && { typed: ended.typed, key }
     },
@@ -35,7 +36,7 @@ export function makeTypingAhead(scope: Scope) {
     async release(): Promise<string> {
       await new Promise<void>(whenComposed)
       stopAsking()
-      return takeTypingFor(newNode)
+      return typing?.take() ?? ''
     },
   }
 }
