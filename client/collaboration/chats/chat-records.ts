@@ -48,14 +48,11 @@ export function keepChats(scope: Scope, needed: ChatNeeds) {
   /** A folder is there also for whoever has only a list in it: what is said in the folder is not for them. */
   const mayRead = ({ id }: Workspace) =>
     UserAccessService.hasPermissionsInResource({ workspaceId: id ?? null, permissions: ['getWorkspaceActivities'] })
-  const chatSettings$ = scope.ComputedObservableValue(
-    () => getEffectiveChatSettings(AuthenticationService.getUserSettings().chats, allWorkspaces$.getValue(), mayRead),
-    { distinctUntilChanged: true },
+  const chatSettings$ = scope.DistinctObservableValue(() =>
+    getEffectiveChatSettings(AuthenticationService.getUserSettings().chats, allWorkspaces$.getValue(), mayRead),
   )
   /** Which chats there are. Another answer needs a build. */
-  const places$ = scope.ComputedObservableValue(() => chatSettings$.getValue().map(({ uuid }) => uuid), {
-    distinctUntilChanged: true,
-  })
+  const places$ = scope.DistinctObservableValue(() => chatSettings$.getValue().map(({ uuid }) => uuid))
   let latestRun = 0
   let current: Promise<void> | undefined
   let finishFirst = () => {}

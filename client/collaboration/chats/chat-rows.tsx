@@ -58,9 +58,8 @@ const ChatRow = component<RowProps>('tavrikChatRow', (props, scope) => {
   const { isOnline$ } = scope.service('TavrikStore')
   const synchronization = findService(scope.service('Injector'), 'SynchronizationService')
   // What concerns another chat renders nothing here.
-  const count$ = scope.ComputedObservableValue(
+  const count$ = scope.DistinctObservableValue(
     () => service.notificationCountsPerChat$.getValue()[chat$.getValue().uuid] ?? { total: 0, nonMuted: 0 },
-    { distinctUntilChanged: true },
   )
   const live$ = scope.ComputedObservableValue(() => {
     const chat = chat$.getValue()

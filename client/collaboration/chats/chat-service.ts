@@ -78,9 +78,8 @@ export function makeChatService(needed: Needs<(typeof chatServiceNeeds)[number]>
   const { chats$, findChat } = records
   const texts = makeChatTexts(needed)
   const { minimalNewNotifications$, markNewAsRead } = needed.NotificationService
-  const notificationCountsPerChat$ = scope.ComputedObservableValue(
-    () => countPerChat(chats$.getValue(), minimalNewNotifications$.getValue()),
-    { distinctUntilChanged: true },
+  const notificationCountsPerChat$ = scope.DistinctObservableValue(() =>
+    countPerChat(chats$.getValue(), minimalNewNotifications$.getValue()),
   )
   const chatsForSelectedOrganization$: Observable<readonly Chat[]> = scope.ComputedObservableValue(() => {
     const workspaces = needed.SelectedOrganizationService.workspacesById$.getValue()

@@ -107,7 +107,7 @@ const DockedChat = component<DockedChatProps>('tavrikDockedChat', ({ chat$, togg
     workspace$: part('workspace'),
     list$: part('list'),
     listEntry$: part('listEntry'),
-    createdIn$: scope.ComputedObservableValue(() => getLevelsOfChat(chat$.getValue()), { distinctUntilChanged: true }),
+    createdIn$: scope.DistinctObservableValue(() => getLevelsOfChat(chat$.getValue())),
     activitiesFilter$: scope.ComputedObservableValue(() => getShownFilterOfChat(chat$.getValue())),
   }
   const content = {

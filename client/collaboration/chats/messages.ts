@@ -51,7 +51,7 @@ export function openMessages(scope: Scope, source: ChatSource): ChatMessages {
   const store = scope.service('TavrikStore')
   const bus = scope.service('ApplicationEventBus')
   const { createdIn$, activitiesFilter$ } = source
-  const place$ = scope.ComputedObservableValue(() => placeOf(source), { distinctUntilChanged: true })
+  const place$ = scope.DistinctObservableValue(() => placeOf(source))
   const parents$ = ObservableValue<Readonly<Record<string, Activity>>>({})
   const hearers: ((added: readonly Activity[]) => void)[] = []
 

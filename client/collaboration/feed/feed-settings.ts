@@ -16,9 +16,7 @@ export function followFeedSettings(
       ? organizationsById$.getValue()[workspace$.getValue()?.organizationId ?? 0]
       : organizationOfCurrentUser$.getValue(),
   )
-  const offered$ = scope.ComputedObservableValue(() => service.getFilters(mode, organization$.getValue()), {
-    distinctUntilChanged: true,
-  })
+  const offered$ = scope.DistinctObservableValue(() => service.getFilters(mode, organization$.getValue()))
   return {
     filters$: scope.ComputedObservableValue(() => offered$.getValue().filters),
     filter$: scope.ComputedObservableValue(() => offered$.getValue().filter),

@@ -58,7 +58,7 @@ export function makeNotificationService(needed: Needs<(typeof notificationNeeds)
     countNotifications(new$.getValue(), allListsById$.getValue(), allWorkspacesById$.getValue()),
   )
   const slice = <Key extends keyof NotificationCounts>(key: Key): Observable<NotificationCounts[Key]> =>
-    scope.ComputedObservableValue(() => counts$.getValue()[key], { distinctUntilChanged: true })
+    scope.DistinctObservableValue(() => counts$.getValue()[key])
 
   let tellLoaded = () => {}
   const firstLoad = new Promise<void>(resolve => {

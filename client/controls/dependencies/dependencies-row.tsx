@@ -48,9 +48,7 @@ export const DependenciesElementControlRows = component<RowProps>(
     const referencesOf = (entry: ListEntry) => readValue(entry, given, 'references') ?? []
 
     // ---- Those before
-    const references$ = scope.ComputedObservableValue(() => referencesOf(cell$.getValue().entry), {
-      distinctUntilChanged: true,
-    })
+    const references$ = scope.DistinctObservableValue(() => referencesOf(cell$.getValue().entry))
     const previous = followEntries(scope, { listId$: ObservableValue<number | undefined>(listId), uuids$: references$ })
 
     // ---- Those behind: loaded once, then kept by what the store tells

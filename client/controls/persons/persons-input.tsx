@@ -8,7 +8,7 @@ export const PersonsFieldInput = component<SearchableFieldInputProps>('tavrikPer
   const { element$, value$, onChange, label$ } = props
   const dialogs = scope.service('TavrikUiDialogService')
   const store = scope.service('TavrikStore')
-  const ids$ = scope.ComputedObservableValue(() => value$.getValue()?.persons ?? [], { distinctUntilChanged: true })
+  const ids$ = scope.DistinctObservableValue(() => value$.getValue()?.persons ?? [])
   const loaded$ = scope.AsyncComputedObservableValue(
     [ids$],
     async ids => {

@@ -17,8 +17,7 @@ export const findChildList = async (scope: Scope, element: ListElement): Promise
 export function followChildList(scope: Scope, element: ListElement): Observable<boolean> {
   const { allLists$ } = scope.service('WorkspacesAndListsLiveCache')
   const { uuid, id } = identifyChildList(element)
-  return scope.ComputedObservableValue(
-    () => allLists$.getValue().some(list => (uuid ? list.uuid === uuid : list.id === id)),
-    { distinctUntilChanged: true },
+  return scope.DistinctObservableValue(() =>
+    allLists$.getValue().some(list => (uuid ? list.uuid === uuid : list.id === id)),
   )
 }

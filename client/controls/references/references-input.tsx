@@ -9,9 +9,7 @@ export const ReferencesFieldInput = component<FieldInputProps>('tavrikReferences
   const dialogs = scope.service('TavrikUiDialogService')
   const store = scope.service('TavrikStore')
   const listsById$ = findService(scope, 'WorkspacesAndListsLiveCache')?.listsById$
-  const uuids$ = scope.ComputedObservableValue(() => value$.getValue()?.references ?? [], {
-    distinctUntilChanged: true,
-  })
+  const uuids$ = scope.DistinctObservableValue(() => value$.getValue()?.references ?? [])
   const loaded$ = scope.AsyncComputedObservableValue(
     [uuids$],
     async uuids => {

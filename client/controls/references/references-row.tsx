@@ -91,16 +91,13 @@ export const ReferencesElementControlRows = component<RowProps>(
     scope.own(followChildList(scope, firstElement).onChange(() => updateList()))
 
     // ---- Its entries
-    const references$ = scope.ComputedObservableValue(
+    const references$ = scope.DistinctObservableValue(
       () => readValue(cell$.getValue().entry, cell$.getValue().element, 'references') ?? [],
-      { distinctUntilChanged: true },
     )
     const limit$ = ObservableValue(firstShown)
     const { entries$, hasFailed$, reload } = followEntries(scope, {
       listId$: scope.ComputedObservableValue(() => childList$.getValue()?.id),
-      uuids$: scope.ComputedObservableValue(() => references$.getValue().slice(0, limit$.getValue()), {
-        distinctUntilChanged: true,
-      }),
+      uuids$: scope.DistinctObservableValue(() => references$.getValue().slice(0, limit$.getValue())),
     })
     const error = () => {
       if (isLoadingList$.getValue()) return undefined

@@ -59,9 +59,7 @@ interface SavedFilterProps {
 const SavedFilter = component<SavedFilterProps>('tavrikSavedFilter', (props, scope) => {
   const { filter$, list$, listElements$, isSelected$, onSelect } = props
   const stringify = scope.service('stringifyFilterTree')
-  const criteria$ = scope.ComputedObservableValue(() => filter$.getValue().buildFilterCriteria(), {
-    distinctUntilChanged: true,
-  })
+  const criteria$ = scope.DistinctObservableValue(() => filter$.getValue().buildFilterCriteria())
   const words$ = scope.AsyncComputedObservableValue(
     [criteria$, listElements$, list$],
     (filterTree, elements, list) =>

@@ -33,9 +33,7 @@ export function followPath(
 ): Observable<readonly PathStep[]> {
   const urls = scope.service('TavrikUrlService')
   const element$ = scope.ComputedObservableValue(() => findSubentriesField(allElements$.getValue()))
-  const uuids$ = scope.ComputedObservableValue(() => parentsOf(listEntry$.getValue(), element$.getValue()), {
-    distinctUntilChanged: true,
-  })
+  const uuids$ = scope.DistinctObservableValue(() => parentsOf(listEntry$.getValue(), element$.getValue()))
   const { entries$ } = followEntries(scope, {
     listId$: ObservableValue<number | undefined>(listEntry$.getValue().listId),
     uuids$,

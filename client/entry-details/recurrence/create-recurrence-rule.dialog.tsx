@@ -111,7 +111,7 @@ export const CreateRecurrenceRuleDialog = withWholeInput(
         until: until$.getValue(),
         count: atLeastOne(count$.getValue()),
       })
-      const form$ = scope.ComputedObservableValue(form, { distinctUntilChanged: true })
+      const form$ = scope.DistinctObservableValue(form)
       const writeDay = (date: Temporal.ZonedDateTime) =>
         formatDateTime(date, getDateFormat('date', user.getUserSettings()))
       /** By the calendar the entry goes to the first of the days: a job of tomorrow would be gone without a word. */

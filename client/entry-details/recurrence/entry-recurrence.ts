@@ -86,9 +86,7 @@ export function ListEntryRecurrenceLogic(scope: Scope, { list$, elements$, entry
   const errorMessage$ = ObservableValue<string | null>(null)
 
   const load = latest(service.getRecurrenceRule)
-  const ruleId$ = scope.ComputedObservableValue(() => entry$.getValue().occurrence?.ruleId, {
-    distinctUntilChanged: true,
-  })
+  const ruleId$ = scope.DistinctObservableValue(() => entry$.getValue().occurrence?.ruleId)
   async function update(ruleId: number | undefined): Promise<void> {
     rule$.setValue(null)
     errorMessage$.setValue(null)

@@ -24,21 +24,18 @@ export function openFrameBridge(injector: Injector): void {
     const names = read(event, origin, 'UiVisibilityService.setHiddenUiElements')?.hiddenUiElements
     if (Array.isArray(names)) visibility.setHiddenUiElements(names.map(String))
   })
-  const url$ = scope.ComputedObservableValue(
-    () => {
-      const list = collection.getList()
-      const view = collection.getView()
-      return list?.shortId && view
-        ? urls.getPublicListUrl({
-            listShortId: list.shortId,
-            listName: list.name,
-            viewShortId: view.shortId ?? undefined,
-            hide: visibility.getHiddenUiElements(),
-            dockSettings: pick(dockSettings$.getValue(), panels[view.type] ?? []),
-          })
-        : undefined
-    },
-    { distinctUntilChanged: true },
-  )
+  const url$ = scope.DistinctObservableValue(() => {
+    const list = collection.getList()
+    const view = collection.getView()
+    return list?.shortId && view
+      ? urls.getPublicListUrl({
+          listShortId: list.shortId,
+          listName: list.name,
+          viewShortId: view.shortId ?? undefined,
+          hide: visibility.getHiddenUiElements(),
+          dockSettings: pick(dockSettings$.getValue(), panels[view.type] ?? []),
+        })
+      : undefined
+  })
   scope.own(url$.stream(url => url && post(window.parent, origin, 'PublishListPreviewDialog.setUrl', { url })))
 }

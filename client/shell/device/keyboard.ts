@@ -16,13 +16,10 @@ export const usuallyOpensKeyboard = (element: Element | null): boolean =>
 /** Whoever has keys of their own there sets `tavrik-mobile-accessory-bar="false"` around the field. */
 export function followAccessoryBar(scope: Scope, focusedElement$: Observable<Element | null>): Observable<boolean> {
   if (!tavrikIsOnMobile || tavrikIsInsideAnIframe) return ObservableValue(false).readOnly()
-  return scope.ComputedObservableValue(
-    () => {
-      const focused = focusedElement$.getValue()
-      return usuallyOpensKeyboard(focused) && !focused?.closest('[tavrik-mobile-accessory-bar="false"]')
-    },
-    { distinctUntilChanged: true },
-  )
+  return scope.DistinctObservableValue(() => {
+    const focused = focusedElement$.getValue()
+    return usuallyOpensKeyboard(focused) && !focused?.closest('[tavrik-mobile-accessory-bar="false"]')
+  })
 }
 
 /** Only the app is told of the keyboard itself. */

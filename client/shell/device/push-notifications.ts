@@ -168,9 +168,8 @@ export function makePushNotificationService(
       if (hasBegun) return
       hasBegun = true
       // What counts and opens notifications comes with the areas.
-      const canBegin$ = scope.ComputedObservableValue(
+      const canBegin$ = scope.DistinctObservableValue(
         () => Areas.isAllThere$.getValue() && AuthenticationService.isRegistered$.getValue(),
-        { distinctUntilChanged: true },
       )
       canBegin$.stream(canBegin => canBegin && begin())
       AuthenticationService.isAuthenticated$.onChange(isSignedIn => {

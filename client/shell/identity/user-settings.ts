@@ -42,23 +42,20 @@ export function makeUserSettings(
     value: {},
     storage: SessionStorageService,
   })
-  const userSettings$: Observable<UserSettings> = scope.ComputedObservableValue(
-    () => {
-      const user = user$.getValue()
-      const chosen = (user ? user.settings : ofGuest$.getValue()) ?? {}
-      const userSettings = {
-        ...getLocalizedUserSettings(chosen.language ?? getLanguage(), user ? null : navigator.language),
-        ...chosen,
-      }
-      return getUserSettingsForAppWithDefaults({ appType: globals.appType, userSettings })
-    },
-    { distinctUntilChanged: true },
-  )
+  const userSettings$: Observable<UserSettings> = scope.DistinctObservableValue(() => {
+    const user = user$.getValue()
+    const chosen = (user ? user.settings : ofGuest$.getValue()) ?? {}
+    const userSettings = {
+      ...getLocalizedUserSettings(chosen.language ?? getLanguage(), user ? null : navigator.language),
+      ...chosen,
+    }
+    return getUserSettingsForAppWithDefaults({ appType: globals.appType, userSettings })
+  })
 
   scope.own(userSettings$.stream(({ dateFormat }) => writeDayFirst(dateFormat.startsWith('D'))))
 
   /** By itself: whatever writes a date follows it, and the user changes with each setting. */
-  const timezone$ = scope.ComputedObservableValue(() => user$.getValue()?.timezone, { distinctUntilChanged: true })
+  const timezone$ = scope.DistinctObservableValue(() => user$.getValue()?.timezone)
 
   /** Merged by top-level key, and chats by their `uuid`. */
   async function updateUserSettings(settings: SettingsChange, options?: DispatchOptions): Promise<User | null> {

@@ -13,7 +13,7 @@ export function offerFormats(
   scope: Scope,
   { userSettings$, currentUser$ }: Needs<'AuthenticationService'>['AuthenticationService'],
 ): void {
-  const dateSettings$ = scope.ComputedObservableValue(
+  const dateSettings$ = scope.DistinctObservableValue(
     [userSettings$, currentUser$],
     ({ dateFormat, timeFormat, startOfTheWeek }, user) => ({
       dateFormat,
@@ -21,7 +21,6 @@ export function offerFormats(
       startOfTheWeek,
       timezone: user?.timezone,
     }),
-    { distinctUntilChanged: true },
   )
   scope.offer(DateSettingsContext, dateSettings$)
   scope.offer(

@@ -45,9 +45,8 @@ export const ErrorPage = component<{ failure: Failure }>('tavrikErrorPage', ({ f
   if (cache && tryAgain && address && (error.key === 'NOT_FOUND' || error.key === 'FORBIDDEN')) {
     const names = new Set(address.split(/[/?#]/))
     const isNamed = ({ shortId }: { shortId?: string }) => shortId !== undefined && names.has(shortId)
-    const isKnown$ = scope.ComputedObservableValue(
-      () => cache.allWorkspaces$.getValue().some(place => isNamed(place) || place.lists?.some(isNamed)),
-      { distinctUntilChanged: true },
+    const isKnown$ = scope.DistinctObservableValue(() =>
+      cache.allWorkspaces$.getValue().some(place => isNamed(place) || place.lists?.some(isNamed)),
     )
     scope.own(isKnown$.onChange(isKnown => isKnown && tryAgain()))
   }

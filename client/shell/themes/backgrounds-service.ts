@@ -96,12 +96,11 @@ export function makeBackgroundsService(needed: Needs<(typeof backgroundsNeeds)[n
   const active$ = ObservableValue.withOptions<Background | null>(null, { distinctUntilChanged: true })
   const show = (background: Background) =>
     active$.setValue(canBeTransparent ? background : withoutTransparency(background))
-  const settings$ = scope.ComputedObservableValue<BackgroundSettings>(
+  const settings$ = scope.DistinctObservableValue<BackgroundSettings>(
     () =>
       Reflect.get(authentication.getUserSettings(), settingsKey) ?? {
         backgroundId: Reflect.get(authentication.currentUser ?? {}, 'backgroundId') ?? null,
       },
-    { distinctUntilChanged: true },
   )
   const ofList$ = ObservableValue<number | null>(null)
   /**

@@ -19,10 +19,8 @@ export function holdWorkspaces(
   /** By workspace. Absent until they are known. */
   const roles$ = ObservableValue.withOptions<ById<string> | undefined>(undefined, { distinctUntilChanged: true })
   // Whoever has only the password of one list holds a token too, but has no workspaces.
-  const userId$ = scope.ComputedObservableValue(
-    () => (AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined),
-    // Each answer that there is still nobody would be asked about again.
-    { distinctUntilChanged: true },
+  const userId$ = scope.DistinctObservableValue(() =>
+    AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined,
   )
   /** The changes since the load that runs began; another array is another load. */
   let missed: WorkspacesChange[] | undefined

@@ -51,9 +51,7 @@ export function makeLiveCache(needed: Needs<(typeof liveCacheNeeds)[number]>) {
   const derive = <From, To>(source$: Observable<From>, compute: (value: From) => To) =>
     scope.ComputedObservableValue(() => compute(source$.getValue()))
 
-  const sortedIds$ = scope.ComputedObservableValue(() => AuthenticationService.getUserSettings().sortedWorkspaceIds, {
-    distinctUntilChanged: true,
-  })
+  const sortedIds$ = scope.DistinctObservableValue(() => AuthenticationService.getUserSettings().sortedWorkspaceIds)
   const allWorkspaces$: Observable<readonly Workspace[]> = derive(held.workspaces$, all =>
     sortBy(all, getSortCriteriaForWorkspaces(sortedIds$.getValue())),
   )

@@ -34,18 +34,15 @@ interface TaskCheckboxProps {
 export const TaskCheckbox = component<TaskCheckboxProps>('tavrikUiTaskCheckbox', (props, scope) => {
   const { entry$, taskData$, list$, reorderOnCheck$, onChange } = props
   let last: TaskState = { isDone: false, isMilestone: false, openDependencies: 0 }
-  const state$ = scope.ComputedObservableValue(
-    () => {
-      const taskData = taskData$.getValue()
-      if (taskData) last = taskStateOf(entry$.getValue(), taskData)
-      return last
-    },
-    { distinctUntilChanged: true },
-  )
+  const state$ = scope.DistinctObservableValue(() => {
+    const taskData = taskData$.getValue()
+    if (taskData) last = taskStateOf(entry$.getValue(), taskData)
+    return last
+  })
   const isDone$ = scope.ComputedObservableValue(() => state$.getValue().isDone)
   scope.own(isDone$.onChange(isDone => onChange(isDone)))
   // The next entry of a row that is used again may be as open as the one that was just ticked there.
-  const uuid$ = scope.ComputedObservableValue(() => entry$.getValue().uuid, { distinctUntilChanged: true })
+  const uuid$ = scope.DistinctObservableValue(() => entry$.getValue().uuid)
   const isTicked$ = ObservableValue(false)
   scope.own(ObservableValue.stream([isDone$, uuid$], isDone => isTicked$.setValue(isDone)))
 

@@ -214,7 +214,7 @@ export function makeDialogService({
     ...registry,
     ...docks,
     createDialog: createDialog as DialogService['createDialog'],
-    isOpening$: scope.ComputedObservableValue([opening$], count => count > 0, { distinctUntilChanged: true }),
+    isOpening$: scope.DistinctObservableValue([opening$], count => count > 0),
     async show(dialog, ...[input, options]) {
       const opened = await open(dialog, input, options).catch(ignoreCancel)
       return opened?.result.catch(ignoreCancel) as never

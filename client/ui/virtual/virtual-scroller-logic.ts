@@ -105,12 +105,9 @@ export function VirtualScrollerLogic(given: VirtualScrollerParameters) {
     /** Written by whoever scrolls; always between 0 and the maximum. */
     scrollTop$: rows.scroll$,
     scrollLeft$: columns.scroll$,
-    viewport$: scope.ComputedObservableValue(
+    viewport$: scope.DistinctObservableValue(
       [rows.visible$, columns.visible$],
       (rows, columns): Viewport => ({ rows, columns }),
-      {
-        distinctUntilChanged: true,
-      },
     ),
     firstRenderedRowIndex$: rows.firstRendered$,
     lastRenderedRowIndex$: rows.lastRendered$,
@@ -210,12 +207,8 @@ function makeScrolledAxis(scope: Scope, { viewportSize$, count$, defaultSize$, s
   // Content that shrinks pulls the position back.
   scope.own(maxScroll$.onChange(maxScroll => peek(scroll$) > maxScroll && scroll$.setValue(maxScroll)))
 
-  const visible$ = scope.ComputedObservableValue(
-    [axis$, scroll$, viewportSize$],
-    (axis, scroll, viewportSize) => axis.visible(scroll, viewportSize),
-    {
-      distinctUntilChanged: true,
-    },
+  const visible$ = scope.DistinctObservableValue([axis$, scroll$, viewportSize$], (axis, scroll, viewportSize) =>
+    axis.visible(scroll, viewportSize),
   )
   let previousLast: number | undefined
   const rendered$ = scope.ComputedObservableValue([visible$, count$], (visible, count): RowRange => {

@@ -42,7 +42,7 @@ export const OrganizationUserDialog = defineDialog<AdministeredOrganization & { 
     const beside = { containerKey: $dialog.containerKey }
 
     const find = () => everybody(resources$.getValue()).find(({ id }) => id === given.id)
-    const user$ = scope.ComputedObservableValue(() => find() ?? given, { distinctUntilChanged: true })
+    const user$ = scope.DistinctObservableValue(() => find() ?? given)
     const may = (permission: Parameters<typeof hasPermissionsInResource>[0]['permissions'][number]) =>
       hasPermissionsInResource({ organizationId, permissions: [permission] })
     const isMultiUser = () => organizations.isMultiUserOrganization(organization$.getValue())

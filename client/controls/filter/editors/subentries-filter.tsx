@@ -24,16 +24,13 @@ export const SubentriesFilter = component<TermEditorProps>('mobrinUiSubentriesFi
   const includeAncestor$ = ObservableValue<boolean | null>(includeAncestor)
   const element = () => peek(term$).element as ListElement
 
-  const values$ = scope.ComputedObservableValue(
-    () => ({
-      lower: lower$.getValue(),
-      upper: upper$.getValue(),
-      connected: connected$.getValue(),
-      ancestorUuid: ancestorUuid$.getValue(),
-      includeAncestor: includeAncestor$.getValue(),
-    }),
-    { distinctUntilChanged: true },
-  )
+  const values$ = scope.DistinctObservableValue(() => ({
+    lower: lower$.getValue(),
+    upper: upper$.getValue(),
+    connected: connected$.getValue(),
+    ancestorUuid: ancestorUuid$.getValue(),
+    includeAncestor: includeAncestor$.getValue(),
+  }))
   let isPending = false
   const write = () => {
     isPending = false
