@@ -38,6 +38,7 @@ import type {
   StoreEvent,
   WorkerErrorType,
 } from '#contract/store'
+import type { CopyOptions } from '#contract/synchronization'
 import type { User } from '#contract/users'
 import type { ErrorRecord, TavrikError } from '#shared/errors/errors'
 
@@ -391,11 +392,7 @@ export interface MergeHandlers {
 
 export interface Synchronization {
   getSyncStatus(): object
-  createListSynchronization(list: {
-    listId: number
-    activitiesFilter?: number
-    wasCreatedAutomatically?: boolean
-  }): Promise<void>
+  createListSynchronization(list: { listId: number } & CopyOptions): Promise<void>
   deleteListSynchronization(list: { listId: number }): Promise<void>
   deactivateListSynchronization(list: { listId: number }): Promise<void>
   triggerListSynchronization(list: { listId: number }): void

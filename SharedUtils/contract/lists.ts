@@ -98,58 +98,50 @@ export interface ElementData {
   [setting: string]: unknown
 }
 
-/** What an app made is its own until it is handed over. Where a record names none, it is the base app's. */
-interface OfApp {
-  ownerAppType?: AppType | null
-}
-
-export interface List extends Numbered, OfApp {
+/** What lists and workspaces have in common. */
+interface ListOrWorkspace extends Numbered, Pictured {
   name: string
   description?: string | null
-  workspaceId: number
-  /** The kind of list, such as "taskList". */
+  /** Of which kind it is, such as "taskList". */
   resourceType: string
-  /** 0: the list's own members. 1: those of its workspace too. */
+  /** 0: its own members. 1: those of the workspace around it, too. */
   visibility: number
+  settings?: Record<string, unknown>
+  /** What an app made is its own until it is handed over. Where a record names none, it is the base app's. */
+  ownerAppType?: AppType | null
+  /** The owner. */
+  created_by?: number | null
+}
+
+/** What lists, workspaces and organizations are shown by, beside their name. */
+export interface Pictured {
+  iconClassNames?: string | null
+  iconColor?: string | null
+  iconBackgroundColor?: string | null
+  imageId?: number | null
+  coverImageId?: number | null
+}
+
+export interface List extends ListOrWorkspace {
+  workspaceId: number
   isPublic?: boolean
   publicAccess?: { uuid: string; provider: 'public'; roleId: string } | null
   /** Its entries are still being imported. */
   isBuilding?: boolean | null
   itemName?: string | null
   itemNamePlural?: string | null
-  iconClassNames?: string | null
-  iconColor?: string | null
-  iconBackgroundColor?: string | null
   defaultViewModus?: number | null
-  settings?: Record<string, unknown>
   backgroundId?: number | null
-  imageId?: number | null
-  coverImageId?: number | null
   sortOrder: number
-  /** The owner. */
-  created_by?: number | null
 }
 
-export interface Workspace extends Numbered, OfApp {
-  name: string
-  description?: string | null
-  resourceType: string
+export interface Workspace extends ListOrWorkspace {
   parentWorkspaceId: number | null
   organizationId?: number | null
   lists?: List[]
   /** The two people of a private chat. */
   privateChatUsers?: PublicUser[] | null
-  iconClassNames?: string | null
-  iconColor?: string | null
-  iconBackgroundColor?: string | null
-  /** 0: direct accesses only. 1: those of the parent workspace too. */
-  visibility: number
-  settings?: Record<string, unknown>
-  imageId?: number | null
-  coverImageId?: number | null
   sortOrder?: number
-  /** The owner. */
-  created_by?: number | null
 }
 
 /** The order of a board's columns. Each column is a list of category ids. */

@@ -7,7 +7,7 @@ import { based } from '#contract/base'
 import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import { fileRequests } from '#contract/files'
 import type { Group } from '#contract/groups'
-import type { List, Numbered, Workspace } from '#contract/lists'
+import type { List, Numbered, Pictured, Workspace } from '#contract/lists'
 import { invitedPerson, memberProfile, type Person } from '#contract/people'
 import { anyJson, isName, optionalText, optionalUuid, uuid } from '#contract/values'
 import type { AccessType } from '#shared/constants/data-model/access'
@@ -40,14 +40,9 @@ export const organizationPermissions = {
 } as const
 export type OrganizationPermissions = Record<keyof typeof organizationPermissions, boolean>
 
-export interface Organization extends Numbered, OrganizationPermissions {
+export interface Organization extends Numbered, OrganizationPermissions, Pictured {
   name: string
   description?: string | null
-  iconClassNames?: string | null
-  iconColor?: string | null
-  iconBackgroundColor?: string | null
-  imageId?: number | null
-  coverImageId?: number | null
   /** It counts as one of several people, also while it has one member only. */
   showAsOrganization: boolean
   settings: OrganizationSettings

@@ -18,57 +18,60 @@ export interface CopyIdentity {
   created_at?: string
 }
 
-export interface ListSynchronization extends CopyIdentity {
+/** What may be chosen for a copy. */
+export interface CopyOptions {
+  activitiesFilter?: number
+  /** Nobody asked for it: it goes when it is no longer wanted, and is given up when the list is long. */
+  wasCreatedAutomatically?: boolean
+}
+
+interface PlaceSynchronization extends CopyIdentity, CopyOptions {
+  last_completed_at?: string | null
+  /** From then on it can be used offline. */
+  wasSynchronizedAtLeastOnce?: boolean
+  error?: object | null
+  nextActivitiesWatermark?: Watermark
+  nextViewWatermark?: string
+}
+
+export interface ListSynchronization extends PlaceSynchronization {
   listId: number
   /** Another one than before: the copy starts over. */
   syncId?: string
-  last_completed_at?: string | null
-  /** From then on the list can be used offline. */
-  wasSynchronizedAtLeastOnce?: boolean
-  activitiesFilter?: number
-  wasCreatedAutomatically?: boolean
   /** The person doesn't want this list here: nothing but this mark is kept. */
   deactivated_at?: string
-  error?: object | null
   nextWatermark?: Watermark
   /** By the device's clock: all that had changed by then is here. The watermark stands still where nothing has. */
   entries_read_at?: string
   nextDeletedEntriesWatermark?: Watermark
-  nextActivitiesWatermark?: Watermark
   nextElementWatermark?: string
   nextCategorySortOrderWatermark?: string
-  nextViewWatermark?: string
   nextFilterWatermark?: string
   nextRecurrenceRuleWatermark?: string
   nextListAccessesWatermark?: string
   references?: string | null
 }
 
-export interface WorkspaceSynchronization extends CopyIdentity {
+export interface WorkspaceSynchronization extends PlaceSynchronization {
   workspaceId: number
-  last_completed_at?: string | null
-  wasSynchronizedAtLeastOnce?: boolean
-  activitiesFilter?: number
-  wasCreatedAutomatically?: boolean
-  error?: object | null
-  nextActivitiesWatermark?: Watermark
   nextWorkspaceAccessesWatermark?: string
-  nextViewWatermark?: string
 }
 
 /** When something of each kind last changed; null: there is nothing of it. */
-export interface ListTimes {
-  listEntries: string | null
-  deletedListEntries: string | null
-  listElements: string | null
-  categorySortOrders: string | null
+interface PlaceTimes {
   views: string | null
-  filters: string | null
-  recurrenceRules: string | null
   activities: string | null
   comments: string | null
   chatActivities: string | null
   privateChatActivities: string | null
+}
+export interface ListTimes extends PlaceTimes {
+  listEntries: string | null
+  deletedListEntries: string | null
+  listElements: string | null
+  categorySortOrders: string | null
+  filters: string | null
+  recurrenceRules: string | null
   listAccesses: string | null
   /**
    * Stands for what this person may see of the lists to which entries refer: another text, and entries show other titles
@@ -78,13 +81,8 @@ export interface ListTimes {
   listEntryCount: number
   syncId?: string
 }
-export interface WorkspaceTimes {
-  activities: string | null
-  comments: string | null
-  chatActivities: string | null
-  privateChatActivities: string | null
+export interface WorkspaceTimes extends PlaceTimes {
   accesses: string | null
-  views: string | null
 }
 
 /** Of what belongs to a person. Another text than before says that something of that kind has changed. */

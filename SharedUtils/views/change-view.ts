@@ -4,27 +4,26 @@
  * or all.
  */
 import { isEqual, isPlainObject, omit, omitBy, pick } from 'es-toolkit'
-import { type Based, baseOf } from '#contract/base'
+import { baseOf } from '#contract/base'
 import { changeForm, leaveFormToOthers, repeatFormChange, undoOfFormChange } from '../forms/changes'
 import type { FormChange } from '../forms/form-change'
 import type { FormPage } from '../forms/pages'
 import { readStoredPages } from '../forms/stored'
 import { noteLeftAlone } from '../utils/left-alone'
 import { changeWidgets, findSeenWidgets, undoOfWidgetChanges, type WidgetChanges } from './changed-widgets'
-import { changeViewSettings, mapNodeSettings, settingsOfParts, undoOfViewChange } from './map-nodes'
+import {
+  changeViewSettings,
+  mapNodeSettings,
+  type SettingsChange,
+  settingsOfParts,
+  undoOfViewChange,
+} from './map-nodes'
 
 type Settings = Readonly<Record<string, unknown>>
-interface ViewChange extends Based {
-  settings?: object | undefined
-  changedSettings?: unknown[] | undefined
-  nodePositions?: object | undefined
-  branchColors?: object | undefined
+interface ViewChange extends SettingsChange {
   formChange?: object | undefined
-  changedWidgets?: object | undefined
   /** What the dashboard shows as long as no widgets are stored: these are changed then. */
   usualWidgets?: unknown[] | undefined
-  /** The changed ones as their user saw them. */
-  seenWidgets?: unknown[] | undefined
 }
 const pagesOf = (settings: Settings) => settings.pages as readonly FormPage[] | undefined
 const namesPages = ({ settings }: ViewChange): boolean => settings !== undefined && 'pages' in settings

@@ -1,3 +1,5 @@
+import type { FeedEvent } from '#contract/calendars'
+
 /** Calendars of other systems that a user follows beside their own entries. */
 export interface ExternalCalendar {
   uuid: string
@@ -10,16 +12,10 @@ export interface ExternalCalendar {
 }
 
 /** Its times are moments. */
-export interface ExternalEvent {
+export interface ExternalEvent extends Pick<FeedEvent, 'title' | 'hasTime' | 'description' | 'location' | 'url'> {
   /** An occurrence of one that repeats has its own, and the same one each time. */
   uuid: string
   calendarUuid: string
-  title: string
   startDate: number
   endDate: number
-  hasTime: boolean
-  /** Texts from elsewhere. */
-  description?: string
-  location?: string
-  url?: string
 }

@@ -18,7 +18,7 @@ export type BranchColors = Readonly<Record<string, string>>
 
 type Settings = Readonly<Record<string, unknown>>
 /** Null takes away what an entry has. */
-interface SettingsChange extends Based {
+export interface SettingsChange extends Based {
   settings?: object | undefined
   /** Of the settings those that this change is about; absent: all. */
   changedSettings?: unknown[] | undefined

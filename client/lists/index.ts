@@ -1,4 +1,6 @@
 /** The open list: its entries, which of them are selected, and how it is shown. */
+
+export type { SelectedFilterRequest } from './bar/filter-button'
 export { type SavedViews, SavedViewTabs } from './bar/saved-view-tabs'
 export * from './buttons'
 export * from './commands'

@@ -2,20 +2,14 @@
  * The records of what is kept here: from the moment in which somebody wanted a list or workspace until nobody does.
  * With its record goes all that was copied.
  */
+
 import type { ResourceName } from '#contract/define'
+import type { CopyOptions } from '#contract/synchronization'
 import { activityTypes } from '#shared/constants/data-model/activities'
 import { TavrikError } from '#shared/errors/errors'
 import { createUUID } from '#shared/utils/random'
 import type { Collaborators, DataStep } from '../interfaces'
-import {
-  type CopyOptions,
-  findRecord,
-  isLostList,
-  type ListSubject,
-  type RecordOf,
-  type Subject,
-  setRecord,
-} from './subjects'
+import { findRecord, isLostList, type ListSubject, type RecordOf, type Subject, setRecord } from './subjects'
 
 /** The server's clock is known to about a second. */
 const clockMargin = 2000

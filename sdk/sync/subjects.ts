@@ -26,13 +26,6 @@ export const itemOf = (subject: Subject): SyncItem => ({ key: keyOf(subject), ..
 export const subjectOf = ({ listId, workspaceId }: SyncItem): Subject =>
   listId === undefined ? { workspaceId: workspaceId as number } : { listId }
 
-/** What may be chosen for a copy. */
-export interface CopyOptions {
-  activitiesFilter?: number
-  /** Nobody asked for it: it goes when it is no longer wanted, and is given up when the list is long. */
-  wasCreatedAutomatically?: boolean
-}
-
 /** It is not among the person's lists any more. */
 export const isLostList = (data: Data, subject: Subject): boolean =>
   isList(subject) && Boolean(data.get('WORKSPACES_WITH_LISTS', {})) && !data.get('LIST', { id: subject.listId })

@@ -2,7 +2,7 @@
  * Keeps lists and workspaces on this device, and up to date. Whatever is queued in the status is looked at by the next
  * run.
  */
-import type { ListTimes, SyncStatus, WorkspaceTimes } from '#contract/synchronization'
+import type { CopyOptions, ListTimes, SyncStatus, WorkspaceTimes } from '#contract/synchronization'
 import { TavrikError } from '#shared/errors/errors'
 import type { Collaborators, Synchronization } from '../interfaces'
 import { ReplacedStoreError } from '../storage/offline-database'
@@ -13,7 +13,7 @@ import { mixedReadScope } from './entries.sync'
 import { makeRecords } from './records'
 import { makeRuns } from './runs'
 import { makeStatusHandler } from './status'
-import { type CopyOptions, isList, keyOf, type ListSubject, type Subject, type WorkspaceSubject } from './subjects'
+import { isList, keyOf, type ListSubject, type Subject, type WorkspaceSubject } from './subjects'
 import { makeThrottle } from './throttle'
 import { makeEnsureSynchronizations, type WantedCopies } from './wanted'
 

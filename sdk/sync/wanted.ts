@@ -1,7 +1,8 @@
 /** Makes the set of copies that nobody asked for themselves equal to what an app wants here. */
+import type { CopyOptions } from '#contract/synchronization'
 import { fetchLastWords } from '../activities/last-words'
 import type { Collaborators } from '../interfaces'
-import { type CopyOptions, findRecord, isList, isLostList, keyOf, type Subject } from './subjects'
+import { findRecord, isList, isLostList, keyOf, type Subject } from './subjects'
 
 export interface WantedCopies {
   listIds: readonly number[]

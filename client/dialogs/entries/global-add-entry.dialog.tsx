@@ -7,7 +7,7 @@ import {
   peek,
   text,
 } from '#client/core'
-import { comeByKeys } from '#client/lists'
+import { comeByKeys, type QuickAddRequest } from '#client/lists'
 import { describeError } from '#client/shell'
 import {
   Button,
@@ -41,12 +41,7 @@ import { openEntryDraft } from './entry-draft'
 import { createEntryPrototype, type EntryDate, type EntryRules, type FieldNames, findFieldNames } from './new-entry'
 import { rememberLists } from './recent-lists'
 
-interface GlobalAddEntryInput extends EntryRules {
-  selectedList?: List | null
-  showListSelection?: boolean
-  closeOnEscape?: boolean
-  closeOnClickOutside?: boolean
-  closeOnStateChange?: boolean
+interface GlobalAddEntryInput extends EntryRules, Omit<QuickAddRequest, 'openCreatedEntry'> {
   getWorkspacesWithLists?: () => readonly Workspace[] | Promise<readonly Workspace[]>
   /** Instead of those that this device remembers. */
   recentLists?: readonly List[]

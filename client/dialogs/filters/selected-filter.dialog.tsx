@@ -1,23 +1,14 @@
-import { type Observable, ObservableValue, peek, text } from '#client/core'
+import { ObservableValue, peek, text } from '#client/core'
 import { DefaultListFilter, type ListFilter } from '#client/filters'
+import type { SelectedFilterRequest } from '#client/lists'
 import { DialogContent, DialogHeader, defineDialog, Tab, Tabs } from '#client/ui'
-import type { List, ListElement } from '#contract/lists'
 import { FilterEditor } from './filter-editor'
 import { SavedFilters } from './saved-filters'
 
-interface SelectedFilterInput {
-  list: List
-  listElements: readonly ListElement[]
-  filter: ListFilter
-  savedFilters$?: Observable<readonly ListFilter[]>
-  /** Hears of another filter, and of each change of the terms of the present one. */
-  onFilterChanged: (filter: ListFilter) => void
-  offerToSaveFilter?: boolean
-}
 type TabName = 'new' | 'saved'
 
 /** By what a list is filtered: a filter that nobody saved, or one of those that the list keeps. The entries behind it follow at once. */
-export const SelectedFilterDialog = defineDialog<SelectedFilterInput>(
+export const SelectedFilterDialog = defineDialog<SelectedFilterRequest>(
   'SelectedFilterDialog',
   { isForm: false, size: 'medium', maxWidthInDropdownMode: 650, title: () => text('FILTERS.FILTERS_POPUP.TITLE') },
   (props, scope, $dialog) => {

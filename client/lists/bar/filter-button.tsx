@@ -17,6 +17,7 @@ export interface SelectedFilterRequest {
   listElements: readonly ListElement[]
   filter: ListFilter
   savedFilters$?: Observable<readonly ListFilter[]>
+  /** Hears of another filter, and of each change of the terms of the present one. */
   onFilterChanged: (filter: ListFilter) => void
   offerToSaveFilter?: boolean
 }

@@ -1,16 +1,12 @@
 /** The icon of a list, workspace or organization: its own, else that of its kind. */
+import type { Pictured } from '#contract/lists'
 import type { ListResourceType, WorkspaceResourceType } from '#shared/constants/data-model/resources'
 import { defaultListIconClassNames } from '#shared/formats/entries'
 
 /** What lists, workspaces and organizations have in common. */
-export interface IconOwner {
+export interface IconOwner extends Pictured {
   name?: string
   resourceType?: string
-  iconClassNames?: string | null
-  iconColor?: string | null
-  iconBackgroundColor?: string | null
-  imageId?: number | null
-  coverImageId?: number | null
 }
 export type OwnerKind = 'list' | 'workspace' | 'organization'
 
