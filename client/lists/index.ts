@@ -18,6 +18,8 @@ export {
   type EntryCommandName,
   offerEntryCommands,
 } from './entries/entry-commands'
+export type { EntryDetailsRequest } from './entries/entry-service'
+export type { QuickAddRequest } from './entries/global-add-entry-service'
 export { explainFormerReaders, explainNewReaders, namePeople, nameReadersOfOne } from './entries/new-readers'
 export { SelectedEntriesLogic } from './entries/selected-entries-logic'
 export { explainLostValues, explainWhatStays, findLostValues } from './entries/what-stays'
