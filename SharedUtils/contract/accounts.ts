@@ -1,5 +1,5 @@
 /** Signing in, and what belongs to an account: addresses, password, second factor, settings. */
-import { actions, requests, string, type } from '#contract/define'
+import { actions, carries, requests, string, type } from '#contract/define'
 import { fullnameMaximumLength, type User } from '#contract/users'
 import { isTimezone } from '#contract/values'
 import { validUsernameRegex } from '#shared/formats/usernames'
@@ -172,7 +172,7 @@ export const accountRequests = requests({
   /** The invitation's mail again, for somebody who has not come yet. */
   'POST users/:userAllId/invitation': { answer: type<void>() },
 
-  'POST users/me/emails': { body: accountActions.CREATE_EMAIL.payload, answer: type<User>() },
+  'POST users/me/emails': carries(accountActions.CREATE_EMAIL),
   'DELETE users/me/emails/:emailAllId': { answer: type<User>() },
   'PUT users/me/profile': { body: profileFields, answer: type<User>() },
   'PUT users/me/settings': { anyBody: type<SettingsChange>(), answer: type<User>() },
@@ -188,11 +188,8 @@ export const accountRequests = requests({
     body: { token: secret, password: secret },
     answer: type<{ user: User; backupCodes: string[] }>(),
   },
-  'DELETE users/me/twofactor/setup': {
-    body: accountActions.DISABLE_TWO_FACTOR_AUTHENTICATION.payload,
-    answer: type<User>(),
-  },
-  'POST users/me/apps': { body: accountActions.INSTALL_APP.payload, answer: type<User>() },
+  'DELETE users/me/twofactor/setup': carries(accountActions.DISABLE_TWO_FACTOR_AUTHENTICATION),
+  'POST users/me/apps': carries(accountActions.INSTALL_APP),
   'DELETE users/me/apps/:appType': { body: { password: secret }, answer: type<User>() },
   'POST users/me/image': { isUpload: true, body: { uuid: optional }, answer: type<User>() },
   'DELETE users/me': { body: accountActions.DELETE_CURRENT_USER.payload, answer: type<void>() },

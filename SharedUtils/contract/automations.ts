@@ -1,7 +1,7 @@
 /** What an organization lets the server do by itself. */
 import type { ActivityPage } from '#contract/activities'
 import { based } from '#contract/base'
-import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
+import { actions, carries, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import type { Numbered } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type {
@@ -94,14 +94,8 @@ export const automationRequests = requests({
     query: page,
     answer: type<ActivityPage>(),
   },
-  'POST organizations/:organizationId/automations/:automationUUID': {
-    body: automationActions.CREATE_AUTOMATION.payload,
-    answer: type<Automation>(),
-  },
-  'PUT organizations/:organizationId/automations/:automationUUID': {
-    body: automationActions.UPDATE_AUTOMATION.payload,
-    answer: type<Automation>(),
-  },
+  'POST organizations/:organizationId/automations/:automationUUID': carries(automationActions.CREATE_AUTOMATION),
+  'PUT organizations/:organizationId/automations/:automationUUID': carries(automationActions.UPDATE_AUTOMATION),
   'PUT organizations/:organizationId/automations/:automationUUID/reset': { answer: type<Automation>() },
   'DELETE organizations/:organizationId/automations/:automationUUID': { answer: type<Automation>() },
 })

@@ -1,5 +1,16 @@
 /** The text of a workspace that is a document, which several people write at once, and its saved versions. */
-import { actions, commands, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
+import {
+  actions,
+  carries,
+  commands,
+  integer,
+  largeBody,
+  loaders,
+  requests,
+  resources,
+  string,
+  type,
+} from '#contract/define'
 import type { Stored } from '#contract/lists'
 import { uuid } from '#contract/values'
 
@@ -71,7 +82,7 @@ export const documentRequests = requests({
   /** Both in MessagePack. */
   'GET documents/:workspaceId': { answer: type<{ content: Uint8Array }>() },
   'GET documents/:workspaceId/versions': { answer: type<DocumentVersion[]>() },
-  'PUT documents/:workspaceId': { ...largeBody, body: documentActions.UPDATE_DOCUMENT.payload, answer: type<null>() },
+  'PUT documents/:workspaceId': { ...largeBody, ...carries(documentActions.UPDATE_DOCUMENT) },
   'POST documents/:workspaceId/versions/:uuid': {
     ...largeBody,
     body: documentActions.CREATE_DOCUMENT_VERSION.payload,

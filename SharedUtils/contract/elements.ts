@@ -2,6 +2,7 @@
 import { based } from '#contract/base'
 import {
   actions,
+  carries,
   integer,
   largeBody,
   loaders,
@@ -150,18 +151,12 @@ export const elementRequests = requests({
     anyBody: type<(PayloadOf<'CREATE_LIST_ELEMENT'> & { uuid: string })[]>(),
     answer: type<ListElement[]>(),
   },
-  'PUT lists/:listAllId/elements/sort': {
-    body: elementActions.SORT_LIST_ELEMENT.payload,
-    answer: type<ListElement[]>(),
-  },
+  'PUT lists/:listAllId/elements/sort': carries(elementActions.SORT_LIST_ELEMENT),
   'PUT lists/:listAllId/elements/:elementAllId': { body: changedFields, answer: type<(ListElement & Renamed)[]>() },
   'DELETE lists/:listAllId/elements/:elementAllId': { query: based, answer: type<ListElement[]>() },
   'PUT lists/:listAllId/elements/:elementAllId/restore': { query: based, answer: type<ListElement>() },
   'POST lists/:listAllId/elements/:elementAllId/copy': { body: copying, answer: type<ListElement[]>() },
-  'PUT lists/:listAllId/elements/:elementAllId/migrate': {
-    body: elementActions.MIGRATE_LIST_ELEMENT.payload,
-    answer: type<MigratedElement>(),
-  },
+  'PUT lists/:listAllId/elements/:elementAllId/migrate': carries(elementActions.MIGRATE_LIST_ELEMENT),
   'PUT lists/:listAllId/mind-maps/:elementAllId': {
     ...largeBody,
     isOpenToGuests: true,

@@ -2,7 +2,7 @@
  * The entries of a list: their records, every change that people make to them, and what the server answers about them.
  */
 import { type Based, based, basedAsBefore } from '#contract/base'
-import { actions, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
+import { actions, carries, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
 import { anyJson, ids, maxEntriesPerRequest, uuid, uuids } from '#contract/values'
 import type { ValueKey } from '#shared/elements/element-categories'
@@ -352,49 +352,40 @@ export const filter = { type: ['object', 'null'], default: null, isAnyJson: true
 export const amount = <const Usual extends number>(usual: Usual) =>
   ({ type: 'number', default: usual, customCheck: (given: number) => Number.isInteger(given) && given >= 0 }) as const
 
+/** Many entries, or long texts in them. */
+const largeFromGuests = { ...largeBody, isOpenToGuests } as const
 export const entryRequests = requests({
   'GET lists/:listAllId/entries/:entryAllId': { isOpenToGuests, answer: type<ListEntry>() },
-  'POST lists/:listAllId/entries': {
-    ...largeBody,
-    isOpenToGuests,
-    anyBody: type<NewEntry>(),
-    answer: type<ListEntry>(),
-  },
+  'POST lists/:listAllId/entries': { ...largeFromGuests, anyBody: type<NewEntry>(), answer: type<ListEntry>() },
   'POST lists/:listAllId/forms/:viewAllId/entries': {
-    ...largeBody,
-    isOpenToGuests,
+    ...largeFromGuests,
     anyBody: type<NewEntry>(),
     answer: type<ListEntry>(),
   },
   'POST lists/:listAllId/entries-bulk': {
-    ...largeBody,
-    isOpenToGuests,
+    ...largeFromGuests,
     anyBody: type<NewEntry[]>(),
     answer: type<ListEntry[]>(),
   },
   'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries': {
-    ...largeBody,
-    isOpenToGuests,
+    ...largeFromGuests,
     query: { beforeAnchorUuid: { type: ['string', 'absent'] } },
     anyBody: type<NewEntry>(),
     answer: entryActions.CREATE_SUBENTRY.result,
   },
   'POST lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/subentries-bulk': {
-    ...largeBody,
-    isOpenToGuests,
+    ...largeFromGuests,
     query: { beforeAnchorUuid: { type: ['string', 'absent'] } },
     anyBody: type<{ entry: NewEntry; targetDepth?: number }[]>(),
     answer: entryActions.CREATE_SUBENTRIES_BULK.result,
   },
   'PUT lists/:listAllId/entries/:entryAllId': {
-    ...largeBody,
-    isOpenToGuests,
+    ...largeFromGuests,
     anyBody: type<EntryChange & { updated_at?: string }>(),
     answer: type<UpdatedEntry>(),
   },
   'PUT lists/:listAllId/entries/:entryAllId/checklists': {
-    ...largeBody,
-    isOpenToGuests,
+    ...largeFromGuests,
     anyBody: type<Checklist[] | ChecklistsChange>(),
     answer: type<ListEntry>(),
   },
@@ -404,18 +395,12 @@ export const entryRequests = requests({
   },
   'PUT lists/:listAllId/entries/:entryAllId/path': {
     isOpenToGuests,
-    body: entryActions.UPDATE_PATH_OF_LIST_ENTRY.payload,
-    answer: type<{ entries: ListEntry[] }>(),
+    ...carries(entryActions.UPDATE_PATH_OF_LIST_ENTRY),
   },
-  'PUT lists/:listAllId/entries/:entryAllId/sort': {
-    isOpenToGuests,
-    body: entryActions.REORDER_LIST_ENTRY.payload,
-    answer: type<UpdatedEntry>(),
-  },
+  'PUT lists/:listAllId/entries/:entryAllId/sort': { isOpenToGuests, ...carries(entryActions.REORDER_LIST_ENTRY) },
   'PUT lists/:listAllId/entries/:entryAllId/deprecate': {
     isOpenToGuests,
-    body: entryActions.DEPRECATE_LIST_ENTRY.payload,
-    answer: type<UpdatedEntry>(),
+    ...carries(entryActions.DEPRECATE_LIST_ENTRY),
   },
   'PUT lists/:listAllId/deprecated-entries/:entryAllId/restore': { isOpenToGuests, answer: type<UpdatedEntry>() },
   'DELETE lists/:listAllId/deprecated-entries/:entryAllId': {
@@ -423,43 +408,16 @@ export const entryRequests = requests({
     answer: entryActions.DELETE_LIST_ENTRY.result,
   },
   'PUT lists/:listAllId/entries-bulk/deprecate': {
-    ...largeBody,
-    isOpenToGuests,
-    body: entryActions.DEPRECATE_LIST_ENTRIES.payload,
-    answer: type<ListEntry[]>(),
+    ...largeFromGuests,
+    ...carries(entryActions.DEPRECATE_LIST_ENTRIES),
   },
-  'PUT lists/:listAllId/entries-bulk/restore': {
-    ...largeBody,
-    isOpenToGuests,
-    body: entryActions.RESTORE_LIST_ENTRIES.payload,
-    answer: type<ListEntry[]>(),
-  },
-  'PUT lists/:listAllId/entries-bulk/delete': {
-    ...largeBody,
-    isOpenToGuests,
-    body: entryActions.DELETE_LIST_ENTRIES.payload,
-    answer: entryActions.DELETE_LIST_ENTRIES.result,
-  },
-  'PUT lists/:listAllId/entries-bulk/copy': {
-    ...largeBody,
-    isOpenToGuests,
-    body: entryActions.COPY_LIST_ENTRIES.payload,
-    answer: type<ListEntry[]>(),
-  },
-  'PUT lists/:listAllId/entries-bulk/move': {
-    ...largeBody,
-    isOpenToGuests,
-    body: entryActions.MOVE_LIST_ENTRIES_TO_LIST.payload,
-    answer: type<ListEntry[]>(),
-  },
-  'PUT lists/:listAllId/entries/sort': {
-    isOpenToGuests,
-    body: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.payload,
-    answer: entryActions.SAVE_VOLATILE_LIST_SORT_ORDER.result,
-  },
+  'PUT lists/:listAllId/entries-bulk/restore': { ...largeFromGuests, ...carries(entryActions.RESTORE_LIST_ENTRIES) },
+  'PUT lists/:listAllId/entries-bulk/delete': { ...largeFromGuests, ...carries(entryActions.DELETE_LIST_ENTRIES) },
+  'PUT lists/:listAllId/entries-bulk/copy': { ...largeFromGuests, ...carries(entryActions.COPY_LIST_ENTRIES) },
+  'PUT lists/:listAllId/entries-bulk/move': { ...largeFromGuests, ...carries(entryActions.MOVE_LIST_ENTRIES_TO_LIST) },
+  'PUT lists/:listAllId/entries/sort': { isOpenToGuests, ...carries(entryActions.SAVE_VOLATILE_LIST_SORT_ORDER) },
   'PUT lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction': {
-    ...largeBody,
-    isOpenToGuests,
+    ...largeFromGuests,
     anyBody: type<object>(),
     answer: type<ChangedInBulk[]>(),
   },
@@ -498,8 +456,7 @@ export const entryRequests = requests({
     answer: type<ListEntry[]>(),
   },
   'POST lists/:listAllId/filter/listEntryIds': {
-    ...largeBody,
-    isOpenToGuests,
+    ...largeFromGuests,
     body: { listEntryIds: { ...ids, max: maxEntriesPerRequest }, filter },
     answer: type<number[]>(),
   },

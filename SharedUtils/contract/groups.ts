@@ -1,7 +1,7 @@
 /** The groups of an organization. A group holds people and other groups, and can be given a role as a person can. */
 import type { Access } from '#contract/accesses'
 import { based } from '#contract/base'
-import { actions, integer, loaders, requests, resources, type } from '#contract/define'
+import { actions, carries, integer, loaders, requests, resources, type } from '#contract/define'
 import type { Numbered, Renamed } from '#contract/lists'
 import type { User } from '#contract/users'
 import { name, optionalText, uuid } from '#contract/values'
@@ -55,10 +55,7 @@ export const groupRequests = requests({
     body: groupActions.CREATE_GROUP.payload,
     answer: type<CreatedGroup>(),
   },
-  'PUT organizations/:organizationId/groups/:id': {
-    body: groupActions.UPDATE_GROUP.payload,
-    answer: type<Group & Renamed>(),
-  },
+  'PUT organizations/:organizationId/groups/:id': carries(groupActions.UPDATE_GROUP),
   'DELETE organizations/:organizationId/groups/:id': group,
   'PUT organizations/:organizationId/groups/:id/users/:userId': group,
   'DELETE organizations/:organizationId/groups/:id/users/:userId': group,

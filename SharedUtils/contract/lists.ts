@@ -4,6 +4,7 @@ import { based } from '#contract/base'
 import {
   type AllId,
   actions,
+  carries,
   integer,
   loaders,
   type PayloadOf,
@@ -245,8 +246,8 @@ export const listRequests = requests({
   'POST workspaces/:workspaceAllId/lists': { anyBody: type<Omit<PayloadOf<'CREATE_LIST'>, 'workspaceId'>>(), answer },
   'PUT workspaces/:workspaceAllId/lists/sort': { body: reordering, answer: type<List[]>() },
   'GET lists/:listAllId': { isOpenToGuests: true, answer },
-  'PUT lists/:listAllId': { body: listActions.UPDATE_LIST.payload, answer: type<List & Renamed>() },
-  'PUT lists/:listAllId/visibility': { body: listActions.UPDATE_LIST_VISIBILITY.payload, answer },
+  'PUT lists/:listAllId': carries(listActions.UPDATE_LIST),
+  'PUT lists/:listAllId/visibility': carries(listActions.UPDATE_LIST_VISIBILITY),
   'PUT lists/:listAllId/background': { body: background, answer },
   /** Answers with the lists that lie there now. */
   'PUT lists/:listAllId/move/:workspaceAllId': {

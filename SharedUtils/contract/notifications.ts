@@ -1,5 +1,5 @@
 /** What a person is told of. */
-import { actions, commands, integer, loaders, requests, resources, type } from '#contract/define'
+import { actions, carries, commands, integer, loaders, requests, resources, type } from '#contract/define'
 import type { Numbered } from '#contract/lists'
 import { anyJson, ids } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
@@ -120,10 +120,7 @@ export const notificationRequests = requests({
   'GET users/me/notifications': { query: question, answer: type<NotificationPage>() },
   'GET users/me/notifications/:notificationAllId': { answer: type<Notification>() },
   'GET users/me/new-notifications-in-minimal-format': { answer: type<MinimalNotification[]>() },
-  'PUT users/me/notifications': {
-    body: notificationActions.UPDATE_NOTIFICATIONS.payload,
-    answer: notificationActions.UPDATE_NOTIFICATIONS.result,
-  },
+  'PUT users/me/notifications': carries(notificationActions.UPDATE_NOTIFICATIONS),
 })
 
 export const notificationLoaders = loaders({

@@ -3,7 +3,7 @@
  * occurrences says so in `occurrence`. Rules of the type "auto" count from 0 and go by the calendar; those of tasks
  * count from 1, and the next one comes when the last is done.
  */
-import { actions, integer, loaders, requests, resources, type } from '#contract/define'
+import { actions, carries, integer, loaders, requests, resources, type } from '#contract/define'
 import type { ListEntry } from '#contract/entries'
 import { anyJson } from '#contract/values'
 import type { RecurrenceRule, VirtualOccurrence } from '#shared/recurrence/rule'
@@ -55,11 +55,7 @@ export const recurrenceActions = actions({
 export const recurrenceRequests = requests({
   'GET lists/:listId/recurrence/rules': { isOpenToGuests: true, answer: type<RecurrenceRule[]>() },
   'GET lists/:listId/recurrence/rules/:ruleId': { isOpenToGuests: true, answer: type<RecurrenceRule>() },
-  'POST lists/:listId/recurrence/rules': {
-    isOpenToGuests: true,
-    body: recurrenceActions.CREATE_RECURRENCE_RULE.payload,
-    answer: type<ChangedRule>(),
-  },
+  'POST lists/:listId/recurrence/rules': { isOpenToGuests: true, ...carries(recurrenceActions.CREATE_RECURRENCE_RULE) },
   'POST lists/:listId/recurrence/rules/:ruleId/exceptions': {
     isOpenToGuests: true,
     body: atSequence,
@@ -76,8 +72,7 @@ export const recurrenceRequests = requests({
   },
   'DELETE lists/:listId/recurrence/rules/:ruleId': {
     isOpenToGuests: true,
-    body: recurrenceActions.DEPRECATE_RECURRENCE_RULE.payload,
-    answer: type<ChangedRule>(),
+    ...carries(recurrenceActions.DEPRECATE_RECURRENCE_RULE),
   },
 })
 

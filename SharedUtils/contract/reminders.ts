@@ -1,5 +1,5 @@
 /** A person's own alarms on entries: at a fixed time, or some time before or after a date of the entry. */
-import { actions, integer, requests, resources, type } from '#contract/define'
+import { actions, carries, integer, requests, resources, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
@@ -71,8 +71,8 @@ export const reminderActions = actions({
 const narrowed = { listId: optionalNumber, elementId: optionalNumber } as const
 
 export const reminderRequests = requests({
-  'POST reminders/:uuid': { body: reminderActions.CREATE_REMINDER.payload, answer: type<Reminder>() },
-  'PUT reminders/:uuid': { body: reminderActions.UPDATE_REMINDER.payload, answer: type<Reminder>() },
+  'POST reminders/:uuid': carries(reminderActions.CREATE_REMINDER),
+  'PUT reminders/:uuid': carries(reminderActions.UPDATE_REMINDER),
   'DELETE reminders/:uuid': { answer: type<Reminder>() },
   'GET reminder/:uuid': { answer: type<Reminder>() },
   /** All of them, or a page of those that are due and not done. */

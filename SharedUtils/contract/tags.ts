@@ -1,5 +1,5 @@
 /** Marks that a person puts on entries of any list. Nobody else sees them. */
-import { actions, integer, loaders, requests, string, type } from '#contract/define'
+import { actions, carries, integer, loaders, requests, string, type } from '#contract/define'
 import type { Stored } from '#contract/lists'
 import type { UserTagAssignment } from '#shared/filters/context'
 
@@ -36,7 +36,7 @@ export const tagActions = actions({
 
 export const tagRequests = requests({
   'GET users/me/tags-and-assignments': { answer: type<{ tags: UserTag[]; tagAssignments: TagAssignment[] }>() },
-  'POST users/me/tags': { body: tagActions.CREATE_USER_TAG.payload, answer: type<UserTag>() },
+  'POST users/me/tags': carries(tagActions.CREATE_USER_TAG),
   'PUT users/me/tags': { anyBody: type<readonly UserTag[]>(), answer: type<UserTag[]>() },
   'POST users/me/tag-assignments': { body: tagging, answer: type<TagAssignment>() },
   'DELETE users/me/tag-assignments': { body: tagging, answer: type<TagAssignment>() },

@@ -1,6 +1,17 @@
 /** Saved ways of looking at entries: of a list, of a workspace that holds views, or of a person. */
 import { based } from '#contract/base'
-import { actions, commands, integer, largeBody, loaders, requests, resources, string, type } from '#contract/define'
+import {
+  actions,
+  carries,
+  commands,
+  integer,
+  largeBody,
+  loaders,
+  requests,
+  resources,
+  string,
+  type,
+} from '#contract/define'
 import type { ListElement, Renamed, Stored } from '#contract/lists'
 import { anyJson, uuid } from '#contract/values'
 import type { AppType } from '#shared/apps/apps'
@@ -157,7 +168,7 @@ export const viewRequests = requests({
   'PUT lists/:listAllId/views/sort': { body: askedMove, answer: type<ListView[]>() },
   'PUT lists/:listAllId/views/:viewAllId': { ...largeBody, body: listViewFields, answer: type<ListView & Renamed>() },
   'DELETE lists/:listAllId/views/:viewAllId': { answer: type<ListView>() },
-  'POST lists/:listAllId/views/:viewAllId/copy': { body: viewActions.COPY_LIST_VIEW.payload, answer: type<ListView>() },
+  'POST lists/:listAllId/views/:viewAllId/copy': carries(viewActions.COPY_LIST_VIEW),
   'PUT lists/:listAllId/views/:viewAllId/migrate-mindmap': { answer: type<MigratedMindmap>() },
 
   'GET workspaces/:workspaceAllId/views': { isOpenToGuests: true, answer: type<WorkspaceView[]>() },

@@ -4,7 +4,7 @@
  */
 import type { Access } from '#contract/accesses'
 import { based } from '#contract/base'
-import { actions, integer, loaders, requests, type } from '#contract/define'
+import { actions, carries, integer, loaders, requests, type } from '#contract/define'
 import type { StoredFile } from '#contract/files'
 import type { Renamed, Workspace } from '#contract/lists'
 import {
@@ -77,7 +77,7 @@ export const workspaceRequests = requests({
   'GET users/me/workspacesWithLists': { isOpenToGuests: true, answer: type<Workspace[]>() },
   /** Those that this person could restore, each with the lists that would come back. */
   'GET users/me/deprecated-workspaces': { answer: type<Workspace[]>() },
-  'POST users/me/chats': { body: workspaceActions.ENSURE_PRIVATE_CHAT.payload, answer },
+  'POST users/me/chats': carries(workspaceActions.ENSURE_PRIVATE_CHAT),
   /** For somebody who may have no account yet: they get a mail with the way in, and a chat that waits for them. */
   'POST users/me/chats/invite': {
     body: {
@@ -86,16 +86,10 @@ export const workspaceRequests = requests({
     },
     answer,
   },
-  'POST workspaces': { body: workspaceActions.CREATE_WORKSPACE.payload, answer },
+  'POST workspaces': carries(workspaceActions.CREATE_WORKSPACE),
   'GET workspaces/:workspaceAllId': { isOpenToGuests: true, answer },
-  'PUT workspaces/:workspaceAllId': {
-    body: workspaceActions.UPDATE_WORKSPACE.payload,
-    answer: type<Workspace & Renamed>(),
-  },
-  'PUT workspaces/:workspaceAllId/visibility': {
-    body: workspaceActions.UPDATE_WORKSPACE_VISIBILITY.payload,
-    answer,
-  },
+  'PUT workspaces/:workspaceAllId': carries(workspaceActions.UPDATE_WORKSPACE),
+  'PUT workspaces/:workspaceAllId/visibility': carries(workspaceActions.UPDATE_WORKSPACE_VISIBILITY),
   'PUT workspaces/:workspaceAllId/move': {
     body: workspaceActions.MOVE_WORKSPACE_TO_WORKSPACE.payload,
     answer: type<{ user: User; workspaces: Workspace[] }>(),
