@@ -223,6 +223,20 @@ test('a map with ideas on one side is whole in sight, also when a panel takes ro
   expect(left()).toBe(moved)
 })
 
+test('whoever looks at ideas that go sees the rest of the map, not an empty ground', async () => {
+  const { place, find, server, store } = await openMapPage({
+    entries: [idea('Evenings', '000002'), idea('Tickets', '000003')],
+    nodePositions: { ...places, Tickets: { x: 3000, y: 0 } },
+  })
+  const scroller = find('Evenings').closest('.ui-scroll') as HTMLElement
+  scroller.scrollLeft = scroller.scrollWidth
+  await expect.poll(() => find('Tickets')).toBeDefined()
+  await server.doElsewhere(store.entry({ listId: 1, uuid: 'Tickets' }).deprecate())
+  const root = place.querySelector('.tavrik-mindmap-view-v2__root') as HTMLElement
+  const isInSight = () => root.getBoundingClientRect().left > scroller.getBoundingClientRect().left
+  await expect.poll(isInSight).toBe(true)
+})
+
 test('a new idea and its title are one step to undo, and to redo', async () => {
   const { find, place, store } = await openMapPage()
   const names = async () => (await store.entries({ listId: 1 }).load({})).map(({ displayString }) => displayString)

@@ -16,7 +16,7 @@ import {
   tweenTranslate,
 } from '#client/core'
 import { pinchToZoom } from '#client/ui'
-import type { NodeBox, NodeSize } from './geometry'
+import { doBoxesTouch, type NodeBox, type NodeSize } from './geometry'
 import { findOpeningZoom } from './opening-zoom'
 
 interface SurfaceInputs {
@@ -211,6 +211,15 @@ export function makeSurface(
         if (!isOpening || !isOpen || !liesAsItBegan()) return
         showWhole(peek(viewport$))
         void center()
+      }),
+    )
+    /** What somebody looks at may go, as by undoing: else an empty ground would be all that they see. */
+    let before = peek(extent$)
+    life.own(
+      extent$.onChange(extent => {
+        const sight = peek(sight$)
+        if (doBoxesTouch(before, sight) && !doBoxesTouch(extent, sight)) void center(300)
+        before = extent
       }),
     )
     life.listen(element, 'scroll', readScroll)
