@@ -27,8 +27,6 @@ export interface ConfirmOptions {
   showSpinner?: boolean
   /** To turn it down loses something: then it must be meant. */
   isCancelLoss?: boolean
-  /** The same for its answer. A red button says so by itself. */
-  isAnswerLoss?: boolean
 
   /** One line to type, which becomes the answer. */
   showInput?: boolean
@@ -67,8 +65,7 @@ export const ConfirmDialog = defineDialog<ConfirmOptions, true | string | number
     /** Only for an answer that something is lost by. Its button is always meant. */
     function isHasty(reasonToClose?: string): boolean {
       if (!isTooSoon(openedAt)) return false
-      if (reasonToClose === submitShortcut)
-        return options.okButtonClass$.getValue() === danger || options.isAnswerLoss$.getValue() === true
+      if (reasonToClose === submitShortcut) return options.okButtonClass$.getValue() === danger
       return (
         options.isCancelLoss$.getValue() === true && [escKeyPress, backButtonClicked].some(is => is === reasonToClose)
       )

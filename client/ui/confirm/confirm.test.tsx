@@ -103,7 +103,6 @@ test('a question waits for its answer, whatever happens beside it; Escape says n
 test.each<[string, string, (questions: ConfirmService) => Promise<unknown>, unknown]>([
   ['discards', '{Escape}', questions => questions.confirmUnsavedChanges(), false],
   ['deletes', '{Enter}', questions => questions.confirmDelete({ title: 'Delete?' }), true],
-  ['cuts', '{Enter}', questions => questions.confirm({ title: 'Remove links?', isAnswerLoss: true }), true],
 ])('who presses a key twice in a hurry %s nothing', async (_, key, ask, answer) => {
   const questions = start()
   const beganAt = performance.now()
