@@ -3,7 +3,7 @@
  * They follow the lists.
  */
 import { throttle } from 'es-toolkit'
-import { load, type Needs, ObservableValue, peek } from '#client/core'
+import { load, type Needs, ObservableValue } from '#client/core'
 import type { FilterTree } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
@@ -106,7 +106,6 @@ export function makeVirtualElementsService(needed: Needs<(typeof virtualElements
     /** Null until the lists' categories are known. */
     getVirtualElements: () => virtualElements$.getValue(),
     /** The same for whoever asks outside of a drawing. */
-    peekVirtualElements: () => peek(virtualElements$),
     concretizeVirtualElement: ({ listElements, virtualElement }: InList & { virtualElement: VirtualElement }) =>
       concretizeVirtualElement(virtualElement, listElements),
     concretizeVirtualCategoryKeys: ({

@@ -80,13 +80,7 @@ export function openMarkedTree(scope: Scope, context: ListViewContext) {
       const keys = subentryKeysOf(peek(element$))
       collapsedEntryUuids$.setValue(peek(filterTree$) ? findFolded(peek(parts.connected$), peek(isMatch$), keys) : [])
     }
-    let stopTyping = () => {}
-    scope.own(
-      filterTree$.onChange(() => {
-        stopTyping()
-        stopTyping = scope.after(pauseMs, fold)
-      }),
-    )
+    scope.own(scope.DebouncedObservableValue(filterTree$, pauseMs).onChange(fold))
     return () => peek(filterTree$) && fold()
   }
   return { element$, all, isMatch$, ...parts, foldByFilter }

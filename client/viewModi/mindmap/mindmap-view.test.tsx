@@ -184,7 +184,7 @@ test('a new idea is in sight while its title is typed, also beside a high card',
   }
   const entries = Object.keys(around).map((name, index) => idea(name, `00000${index + 1}`))
   const { place, find, settings, store } = await openMapPage({ entries, nodePositions: around })
-  expect(find('Shops').offsetHeight).toBe(70)
+  await expect.poll(() => find('Shops').offsetHeight).toBe(70)
   place.querySelector<HTMLElement>('.tavrik-mindmap-view-v2__root button')?.click()
   await expect.poll(() => place.querySelector('.tavrik-inline-edit-input')).not.toBeNull()
   await painted()

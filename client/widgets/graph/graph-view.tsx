@@ -1,3 +1,4 @@
+import { throttle } from 'es-toolkit'
 import './graph.css'
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import type { ListViewProps } from '#client/lists'
@@ -64,9 +65,9 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
     commands.setCounts(answer)
     return answer.graphData
   })
-  const changes$ = ObservableValue(0)
-  scope.own(store.entries({ listId }).subscribe(() => changes$.setValue(peek(changes$) + 1)))
-  scope.own(scope.ThrottledObservableValue(changes$, 500).onChange(loading.reload))
+  const reloadSoon = throttle(loading.reload, 500)
+  scope.own(reloadSoon.cancel)
+  scope.own(store.entries({ listId }).subscribe(reloadSoon))
 
   /** Entries without a group say something only where they hold something. */
   const isWorthShowing = ({ date, groupName, ...amounts }: GraphPoint) =>

@@ -1,3 +1,4 @@
+import { throttle } from 'es-toolkit'
 import { component, ignoreCancel, ObservableValue, peek, text } from '#client/core'
 import { followEntryCounts, type ListViewProps } from '#client/lists'
 import { Button, load, MenuToggle, partialResult } from '#client/ui'
@@ -38,10 +39,9 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
       const filter = combineFilterTrees(ofList, ofPart)
       return (await store.globalEntries().loadAll({ sources: [{ listId, filter }] })).listEntries
     })
-    const changes$ = ObservableValue(0)
-    const change = () => changes$.setValue(peek(changes$) + 1)
-    panelScope.own(store.entries({ listId }).subscribe(change))
-    panelScope.own(panelScope.ThrottledObservableValue(changes$, 300).onChange(entries.reload))
+    const reloadSoon = throttle(entries.reload, 300)
+    panelScope.own(reloadSoon.cancel)
+    panelScope.own(store.entries({ listId }).subscribe(reloadSoon))
     const panel = dialogs.createDialog('EntriesSidepanel', { list: peek(list$), entries, filter$: panelFilter$ })
     panelScope.own(() => void panel.cancel())
     void panel

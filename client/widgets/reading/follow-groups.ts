@@ -62,9 +62,8 @@ export function followGroups(scope: Scope, sources$: Observable<Sources | null>)
   })
   const countAgain = reloadInTurn(scope, counted.reload, () => latest)
 
-  const changes$ = ObservableValue(0)
-  const change = () => changes$.setValue(peek(changes$) + 1)
-  scope.own(scope.ThrottledObservableValue(changes$, pace).onChange(countAgain))
+  const change = throttle(countAgain, pace)
+  scope.own(change.cancel)
   const reloadSoon = throttle(change, betweenReloads)
   scope.own(reloadSoon.cancel)
 

@@ -53,11 +53,9 @@ export function findNext({ nodes, offsets, pivot, direction }: Selecting): MapNo
 }
 
 export function listenForMindmapKeys(scope: Scope, mindmap: Mindmap, context: ListViewContext): void {
-  const { nodes$, offsets$, scene, surface, growth, positions, isMatch$ } = mindmap
+  const { nodes$, offsets$, host, positions, isMatch$ } = mindmap
   const { rights, commands, selection } = context
-  listenForMapKeys(scope, context, {
-    scene,
-    surface,
+  listenForMapKeys(scope, context, host, {
     findNext: (pivot, direction) => findNext({ nodes: peek(nodes$), offsets: peek(offsets$), pivot, direction }),
     isMatch: ({ entry }) => peek(isMatch$)(entry),
     canMove: () => peek(mindmap.canDrag$),
@@ -68,7 +66,6 @@ export function listenForMindmapKeys(scope: Scope, mindmap: Mindmap, context: Li
       positions.show({})
     },
     fold: (id, direction) => mindmap.setFolded(id, direction === -1),
-    grow: growth.start,
     remove(nodes) {
       if (!nodes.length || !peek(rights.canArchive$)) return
       const above = peek(nodes$).get(nodes[0]?.parentId ?? '')

@@ -38,15 +38,13 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
   const context = peek(props.context$)
   const mindmap = peek(props.mindmap$)
   const { list$, rights, view } = context
-  const { surface, host, scene, nodes$, offsets$, folded$, drawn$, root$, unconnected$, all } = mindmap
+  const { surface, host, nodes$, offsets$, folded$, drawn$, root$, unconnected$, all } = mindmap
   const store = scope.service('TavrikStore')
   const urls = scope.service('TavrikUrlService')
   const panel = followPanel(scope, unconnected$, nodes$, all.isLoadingMore$)
 
   const visited = new Map<number, string>()
-  listenForMapKeys(scope, context, {
-    scene,
-    surface,
+  listenForMapKeys(scope, context, host, {
     findNext(pivot, direction) {
       const nodes = peek(nodes$)
       const offsets = peek(offsets$)
@@ -61,7 +59,6 @@ const FormerScreen = component<ScreenProps>('tavrikFormerMindmapScreen', (props,
     saveMoves: mindmap.saveMoves,
     // Towards the parent it closes.
     fold: (id, direction) => mindmap.setFolded(id, direction * (peek(offsets$)[id]?.x ?? 0) < 0),
-    grow: mindmap.growth.start,
     remove: nodes => carryOut(mindmap.remove(nodes)),
   })
 

@@ -3,15 +3,12 @@ import { throttle } from 'es-toolkit'
 import { type Point, peek, type Scope, tavrikIsOnMobile } from '#client/core'
 import type { ListViewContext } from '#client/lists'
 import { type ShortcutAction, TavrikShortcutLogic } from '#client/ui'
-import type { MapNode, Scene } from './scene'
-import type { Surface } from './surface'
-import type { EndKey } from './typing-ahead'
+import type { MapHost } from './map-host'
+import type { MapNode } from './scene'
 
 export type MapDirection = 'left' | 'right' | 'up' | 'down'
 
 export interface MapKeys {
-  scene: Scene
-  surface: Surface
   /** The node beside the one that was selected last, or the first one. */
   findNext(pivot: string | undefined, direction: MapDirection): MapNode | undefined
   isMatch(node: MapNode): boolean
@@ -20,16 +17,19 @@ export interface MapKeys {
   move(id: string, by: Point): void
   saveMoves(): void
   fold(id: string, direction: 1 | -1): void
-  grow(id: string, key: EndKey): void
   remove(nodes: readonly MapNode[]): void
 }
 
 /** In milliseconds. */
 const [scrollPause, savePause] = [500, 600]
 
-export function listenForMapKeys(scope: Scope, { selection, rights, commands, list$ }: ListViewContext, keys: MapKeys) {
+export function listenForMapKeys(
+  scope: Scope,
+  { rights, commands }: ListViewContext,
+  { list$, scene, surface, growth, selection }: MapHost,
+  keys: MapKeys,
+): void {
   if (tavrikIsOnMobile) return
-  const { scene, surface } = keys
   const selected = scope.service('CollectionServiceSelectedEntries')
   const { globals } = scope.service('TavrikRouter')
   const listId = peek(list$).id
@@ -102,7 +102,7 @@ export function listenForMapKeys(scope: Scope, { selection, rights, commands, li
     if (action.type === 'DELETE_NODE') keys.remove(uuids().flatMap(uuid => findNode(uuid) ?? []))
     const only = findOnly()
     if (!only) return
-    if (action.type === 'ADD_NODE') keys.grow(only.id, action.asSibling ? 'Sibling' : 'Tab')
+    if (action.type === 'ADD_NODE') growth.start(only.id, action.asSibling ? 'Sibling' : 'Tab')
     if (action.type === 'MOVE_NODE')
       move(only.id, { x: action.directionX * action.amount, y: action.directionY * action.amount })
     if (action.type === 'FOLD') keys.fold(only.id, action.direction)
