@@ -4,6 +4,7 @@ import { defineService } from '../service'
 
 /** In milliseconds. Not with every request: reading must not wait for the disk. */
 const pause = 10 * 60_000
+const maxNoted = 100_000
 const dayOf = (time: number) => new Date(time).toISOString().slice(0, 10)
 
 /** By session. */
@@ -16,6 +17,7 @@ export default defineGuard(({ runtime, database, caller: { user, delegate, sessi
   const now = Date.now()
   const last = noted.get(sessionId) ?? 0
   if (now - last < pause && dayOf(now) === dayOf(last)) return
+  if (noted.size >= maxNoted) noted.clear()
   noted.set(sessionId, now)
   try {
     database.prepare('UPDATE sessions SET used_at = ? WHERE id = ?').run(now, sessionId)
