@@ -41,9 +41,13 @@ export function entriesInSight(scope: Scope, getQuestion: () => EntryQuestion) {
   const exempt = new Map<string, number>()
   /** Would be gone, were they not held. */
   const gone = new Set<string>()
-  /** Changed or gone since the last load began: what that load brings of them is older. */
-  const changed = new Set<string>()
-  const isUnchanged = ({ uuid }: ListEntry) => !changed.has(uuid)
+  let lastLoad = 0
+  /** After the beginning of which load each entry last changed or went: what that load brings of it is older. */
+  const changed = new Map<string, number>()
+  const isUnchangedSince =
+    (load: number) =>
+    ({ uuid }: ListEntry) =>
+      (changed.get(uuid) ?? 0) < load
   const isShownBy = (question: EntryQuestion) => (entry: ListEntry) =>
     held.has(entry.uuid) || exempt.has(entry.uuid) || question.isWanted(entry)
   let view: Arrangement = { question: getQuestion() }
@@ -134,7 +138,7 @@ export function entriesInSight(scope: Scope, getQuestion: () => EntryQuestion) {
       }),
     )
   }
-  const add = (loaded: readonly ListEntry[]) => take(loaded.filter(isUnchanged))
+  const add = (load: number, loaded: readonly ListEntry[]) => take(loaded.filter(isUnchangedSince(load)))
 
   return {
     entries$: entries$.readOnly(),
@@ -144,28 +148,26 @@ export function entriesInSight(scope: Scope, getQuestion: () => EntryQuestion) {
       list.subscribe(event => {
         const coming = [...(event.added ?? []), ...(event.changed ?? [])]
         const leaving = [...(event.removed ?? []), ...(event.deleted ?? [])]
-        for (const { uuid } of [...coming, ...leaving]) changed.add(uuid)
+        for (const { uuid } of [...coming, ...leaving]) changed.set(uuid, lastLoad)
         take(coming, leaving)
       }),
-    /** Gives how many entries have changed since the last load began. */
-    beginLoad(): number {
-      const { size } = changed
-      changed.clear()
-      return size
-    },
+    /** Gives the number by which the load says later that these are its entries. Several can be under way. */
+    beginLoad: (): number => ++lastLoad,
+    countChangesSince: (load: number): number => Array.from(changed.values()).filter(at => at >= load).length,
     /** For a load of all that there is. */
-    replace(loaded: readonly ListEntry[]): void {
+    replace(load: number, loaded: readonly ListEntry[]): void {
+      const isUnchanged = isUnchangedSince(load)
       const present = new Set(loaded.map(({ uuid }) => uuid))
       const absent = Array.from(all.values()).filter(({ uuid }) => !present.has(uuid))
       merge(loaded.filter(isUnchanged), absent.filter(isUnchanged))
       arrange()
     },
     add,
-    async addPages(pages: AsyncIterable<readonly ListEntry[]>): Promise<void> {
+    async addPages(load: number, pages: AsyncIterable<readonly ListEntry[]>): Promise<void> {
       isComing = true
       arrange()
       try {
-        for await (const page of pages) add(page)
+        for await (const page of pages) add(load, page)
       } finally {
         isComing = false
         arrange()

@@ -82,14 +82,14 @@ export function openEntries(
     const { orderBy } = firstPageOf(peek(question$).orderBy)
     const ask = (skip: number, limit: number) => accessor.load({ orderBy, skip, limit })
     const isFirst = peek(state$).at === 'unloaded'
-    inSight.beginLoad()
+    const number = inSight.beginLoad()
     advance('begin')
     try {
       const loaded = isFirst ? await ask(0, firstPageLength) : []
       if (!isFirst) for await (const page of readPages(scope, ask)) loaded.push(...page)
       if (scope.isEnded) return true
-      inSight.replace(loaded)
-      if (isFirst && loaded.length === firstPageLength) void loadOthers(ask)
+      inSight.replace(number, loaded)
+      if (isFirst && loaded.length === firstPageLength) void loadOthers(number, ask)
       else advance('complete')
       return true
     } catch (error) {
@@ -98,12 +98,12 @@ export function openEntries(
     }
   }
 
-  async function loadOthers(ask: Ask): Promise<void> {
+  async function loadOthers(number: number, ask: Ask): Promise<void> {
     advance('firstPage')
     // Thousands that come while the first ones are drawn would hold up those.
     await new Promise<void>(resolve => afterPaint(scope, resolve))
     try {
-      await inSight.addPages(readPages(scope, ask))
+      await inSight.addPages(number, readPages(scope, ask))
       advance('complete')
     } catch {
       advance('failure')

@@ -73,6 +73,8 @@ export function compileFilters(
 }
 
 const maxPageLength = 5000
+/** Each page begins among the last entries of the one before: when entries go while it is on its way, the others move up. */
+const overlap = 50
 /** In milliseconds. A new device has a copy of one list after the other, and each says that there is news. */
 const betweenReloads = 3000
 
@@ -121,17 +123,22 @@ export function openEntriesOfSources(
   const entries$ = scope.ComputedObservableValue([inSight.entries$], entries => entries, { distinctUntilChanged: true })
   /** How many are still to come. */
   const rest$ = ObservableValue(0)
-  /** Up to where the pages have come. */
-  let position = 0
+  /** Up to where the pages have come, and the last load that brought one. */
+  let [position, lastLoad] = [0, 0]
 
-  function beginLoad(): void {
-    // As many may have moved across that place.
-    position = Math.max(0, position - inSight.beginLoad())
+  interface Part {
+    load: number
+    skip: number
+    limit: number
   }
-  function show({ listEntries, filteredTotal }: EntriesOfSources, limit: number, put: typeof inSight.add): void {
-    position += listEntries.length
+  function show(
+    { listEntries, filteredTotal }: EntriesOfSources,
+    { load, skip, limit }: Part,
+    put: typeof inSight.add,
+  ): void {
+    ;[position, lastLoad] = [skip + listEntries.length, load]
     batch(() => {
-      put(listEntries)
+      put(load, listEntries)
       lastLoaded$.setValue(listEntries.at(-1))
       hasMore$.setValue(listEntries.length === limit)
       rest$.setValue(Math.max(0, filteredTotal - peek(entries$).length))
@@ -139,7 +146,7 @@ export function openEntriesOfSources(
     })
   }
 
-  async function ask({ sources }: Asked, skip: number, limit: number) {
+  async function ask({ sources }: Asked, { skip, limit }: Part) {
     const { load } = store.globalEntries()
     absent = []
     try {
@@ -178,24 +185,26 @@ export function openEntriesOfSources(
     if (asked === answered) await loadingMore
     // Whoever has scrolled down stays there.
     const limit = Math.min(maxPageLength, Math.max(pageLength, position))
-    beginLoad()
+    const part = { load: inSight.beginLoad(), skip: 0, limit }
     const [failed] = asked.sources.length ? [] : (asked.gaps?.missing ?? [])
     if (failed) throw failed.error
-    const found = asked.sources.length ? await ask(asked, 0, limit) : { listEntries: [], filteredTotal: 0 }
+    const found = asked.sources.length ? await ask(asked, part) : { listEntries: [], filteredTotal: 0 }
     // It was asked anew meanwhile, and the answer is on its way.
     if (question !== lastQuestion || asked !== peek(asked$) || scope.isEnded) return describe(asked)
     answered = asked
-    position = 0
-    show(found, limit, inSight.replace)
+    show(found, part, inSight.replace)
     return describe(asked)
   }
   async function loadPage(): Promise<void> {
     const asked = answered
-    beginLoad()
+    // As many may have moved across that place.
+    const skip = Math.max(0, position - inSight.countChangesSince(lastLoad) - overlap)
+    const limit = Math.min(maxPageLength, position - skip + pageLength)
+    const part = { load: inSight.beginLoad(), skip, limit }
     try {
-      const found = await ask(asked, position, pageLength)
+      const found = await ask(asked, part)
       if (asked !== answered || scope.isEnded) return
-      show(found, pageLength, inSight.add)
+      show(found, part, inSight.add)
       if (absent.length) loading.setValue(describe(asked))
     } catch (error) {
       moreError$.setValue(TavrikError.from(error))
