@@ -93,6 +93,21 @@ export function makeListActions(injector: Injector) {
       return target ? moveListToWorkspace(list, target) : false
     },
 
+    /** The copy lies in the same folder. */
+    async cloneList(list: List): Promise<boolean> {
+      if (!requireConnection()) return false
+      const { name, workspaceId } = list
+      const verb = text('DETAILS_VIEW.ACTIONS.DUPLICATE')
+      const question = joinSentences([
+        text('CLONE_RESOURCE_CONFIRMATION', { name }),
+        await describeDependents(injector.get('TavrikStore'), [list], 'copied'),
+      ])
+      if (!(await confirms.confirmAsBoolean({ title: verb, text: question, okButtonText: verb }))) return false
+      const copyName = text('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name })
+      const copying = carryOut(actionsOf(list).clone({ workspaceId, name: copyName }))
+      return toasts.createSpinner(copying, { title: text('PLACES.DUPLICATING', { name }) })
+    },
+
     async deprecateList(list: List): Promise<boolean> {
       if (!requireConnection() || !(await isConfirmed(confirmArchiving(list))) || !(await archive(list))) return false
       tellArchived(text('LIST_DEPRECATED_SUCCESSFULLY', named(list)), {

@@ -32,6 +32,7 @@ const ofLists = {
   renameList: true,
   moveList: true,
   moveListToWorkspace: true,
+  cloneList: true,
   deprecateList: true,
   restoreList: true,
   deleteList: true,
