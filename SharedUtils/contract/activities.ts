@@ -262,7 +262,6 @@ export const activityRequests = requests({
   'POST workspaces/:workspaceAllId/activities/sync': changedSince,
 })
 
-const _byId = { id: integer } as const
 export const activityLoaders = loaders({
   LIST_ENTRY: {
     loadActivities: { params: { ...ofEntry, loadFromCache }, result: page.answer },

@@ -43,7 +43,6 @@ const changedFields = {
   changedSettings: { type: ['array', 'absent'], items: string, max: maxChangedSettings },
 } as const
 export const elementKeys = ['name', 'description', 'businessData', 'elementData', 'formulaData'] as const
-const _elementIdentifiers = { listId: integer, uuid } as const
 
 /** A column of a board: the ids of the categories or people that its entries hold. */
 const column = { ...ids, max: 1000 } as const

@@ -244,7 +244,6 @@ function renderCommands(scope: Scope, list$: Observable<ListRecord>, asPage: Dia
   const store = scope.service('TavrikStore')
   const dialogs = scope.service('TavrikUiDialogService')
   const collection = scope.service('CollectionService')
-  const _logic = scope.service('SharedAppLogic')
   const exportDialog = findDialog(scope, 'ListExportDialog')
 
   /** Of this list, whichever is open on the screen. */

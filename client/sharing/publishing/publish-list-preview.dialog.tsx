@@ -19,7 +19,6 @@ export const PublishListPreviewDialog = defineDialog<PreviewInput>(
   { size: 'extra-large', isForm: false },
   ({ list$, publicViews$ }, scope) => {
     const urls = scope.service('TavrikUrlService')
-    const _toasts = scope.service('ToastService')
     const parts = scope.service('UiVisibilityService').getUiElements()
     const { origin } = new URL(urls.convertToPublicHref(scope.service('globals').serverUrl))
     const hasFrame = scope.service('TavrikUiDialogService').isThereEnoughSpaceForMasterAndDetails()

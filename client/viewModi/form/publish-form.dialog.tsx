@@ -26,7 +26,6 @@ export const PublishFormDialog = defineDialog<{ list: List; view: OpenListView }
   ({ list$, view$ }, scope, { containerKey }) => {
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
-    const _toasts = scope.service('ToastService')
     const view = peek(view$)
     const listId = peek(list$).id
     const publicRole = makePublicRole(scope)
