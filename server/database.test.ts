@@ -1,9 +1,9 @@
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { lockFile } from './data-folder'
-import { holdData, migrate, openDatabase } from './database'
+import { holdData, migrate, openDatabase, openToRead } from './database'
 import { defineTables } from './tables'
 
 function openFolder() {
@@ -60,4 +60,18 @@ test('two servers never share their data, and nothing else is taken for a second
   holdData(folder)()
   writeFileSync(join(folder, lockFile), 'x'.repeat(4096))
   expect(() => holdData(folder)).toThrow('not a database')
+})
+
+test('a server can be stopped while its disk is full', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavrik-test-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const file = join(folder, 'a.sqlite')
+  const database = openDatabase(file)
+  database.exec(first)
+  vi.spyOn(database, 'exec').mockImplementation(() => {
+    throw Object.assign(new Error('database or disk is full'), { errcode: 13 })
+  })
+  database.close()
+  expect(database.isOpen).toBe(false)
+  expect(openToRead(file).prepare('SELECT name FROM people').get()).toEqual({ name: 'Mara' })
 })

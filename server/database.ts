@@ -2,7 +2,7 @@
 import { renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from '@photostructure/sqlite'
-import { lockFile, prepareFolder } from './data-folder'
+import { isDiskFull, lockFile, prepareFolder } from './data-folder'
 import { SetupError } from './log'
 import type { Database } from './runtime'
 import type { Tables } from './tables'
@@ -27,8 +27,14 @@ class ReadyDatabase extends DatabaseSync {
 class WritingDatabase extends ReadyDatabase {
   /** The kept statements hold the log open, so it is emptied here: then the one file holds everything. */
   override close() {
-    this.exec('PRAGMA wal_checkpoint(TRUNCATE)')
-    super.close()
+    try {
+      this.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+    } catch (error) {
+      // The next start reads the log.
+      if (!isDiskFull(error as Error)) throw error
+    } finally {
+      super.close()
+    }
   }
 }
 
