@@ -143,14 +143,13 @@ export function readLines<Known = never>(
 
 function readCell({ element, from, to, rowspan }: GridCell): RichText {
   if (!element) return { type: 'tableCell', content: [{ type: 'paragraph' }] }
-  const { '#type': type = 'tableCell', ...all } = element.getAttributes() as Attributes
-  const attrs = Object.fromEntries(Object.entries(all).filter(([name]) => !name.startsWith('#')))
+  const { attrs } = readLook(element)
   const colspan = to - from + 1
   // Others may have added or removed a column or row among those that it covers.
   for (const [name, value] of Object.entries({ colspan, rowspan }))
     if ((attrs[name] ?? 1) !== value) attrs[name] = value
   if (Array.isArray(attrs.colwidth) && attrs.colwidth.length !== colspan) delete attrs.colwidth
-  return { type: String(type), attrs, content: readBlocks(element.get(0) as Y.XmlText) }
+  return { type: element.getAttribute('#type') ?? 'tableCell', attrs, content: readBlocks(element.get(0) as Y.XmlText) }
 }
 const readRows = (table: Y.XmlElement): RichText[] =>
   gridOf(table).rows.map(cells => ({ type: 'tableRow', content: cells.map(readCell) }))

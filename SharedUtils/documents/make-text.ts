@@ -5,7 +5,8 @@ import { type List, type Look, lineName, markKeyOf, writeLook } from './lines'
 
 const wordless: ReadonlySet<string> = new Set(['table', 'imageBlock', 'embedLink'])
 const isList = ({ type }: RichText) => type === 'bulletList' || type === 'orderedList'
-const given = (attrs: object = {}) => Object.fromEntries(Object.entries(attrs).filter(([, value]) => value != null))
+export const given = (attrs: object = {}): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(attrs).filter(([, value]) => value != null))
 
 type ListPlace = Pick<Look, 'list' | 'isApart'>
 
@@ -27,7 +28,7 @@ function* readBlocks(
   }
 }
 
-function makeElement(name: string, attrs: object = {}): Y.XmlElement {
+export function makeElement(name: string, attrs: object = {}): Y.XmlElement {
   const element = new Y.XmlElement(name)
   for (const [key, value] of Object.entries(given(attrs))) element.setAttribute(key, value as string)
   return element

@@ -150,9 +150,9 @@ function keepLost(change: Y.Transaction, { structs, ds }: ReturnType<typeof Y.de
     for (let next = left ?? root._start; !left && next; next = next.right) if (!next.right) left = next
     if (!place || !isLive(place)) {
       if (!words.trim()) continue
-      left = insertBehind(change, root, left, new Y.ContentType(new Y.XmlElement(lineName)))
+      left = insertBehind(change, root, left, new Y.XmlElement(lineName))
     }
-    const made = insertBehind(change, (left?.parent ?? root) as Y.XmlText, left, new Y.ContentString(words))
+    const made = insertBehind(change, (left?.parent ?? root) as Y.XmlText, left, words)
     moves.write([{ copies: [{ id: made.id, of: id, length: words.length }] }])
   }
   return lost.length > 0 && Y.getState(store, clientID) > (beforeState.get(clientID) ?? 0)
@@ -187,7 +187,7 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
   function bring(item: Y.Item, behind: Y.ID): void {
     const { str } = item.content as Y.ContentString
     const left = Y.getItemCleanEnd(change, store, behind)
-    const { id } = insertBehind(change, left.parent as Y.XmlText, left, new Y.ContentString(str))
+    const { id } = insertBehind(change, left.parent as Y.XmlText, left, str)
     const move = { copies: [{ id, of: item.id, length: item.length }] }
     remove(change, item.id, item.length)
     moves.write([move])
@@ -200,16 +200,13 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
   for (const { copies } of fresh)
     for (const { id, length } of copies)
       for (let at = 0; at < length; at++) {
-        const all = moves.findAll(after(id, at))
-        const [, ...others] = all.filter(each => !Y.getItem(store, each).deleted)
+        const [, ...others] = moves.findAll(after(id, at)).filter(each => !Y.getItem(store, each).deleted)
         for (const other of others) remove(change, other)
-        // Others than this one and its former one: a step back has taken away what was pasted.
-        gone.push(...others, ...all.slice(2))
+        gone.push(...others)
         hasWritten ||= others.length > 0
       }
   for (let letter = gone.shift(); letter; letter = gone.shift()) {
-    const part = Y.getItem(store, letter)
-    const right = Y.compareIDs(part.lastId, letter) ? findBeside(part, 'right') : null
+    const right = Y.getItemCleanEnd(change, store, letter).next
     const place = moves.findPresent(doc, letter)
     if (!right || !place || !isWords(right) || !moves.isTypedBehind(letter, right.id)) continue
     gone.push(right.lastId)

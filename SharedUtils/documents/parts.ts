@@ -28,12 +28,13 @@ export function insertBehind(
   change: Y.Transaction,
   text: Y.XmlText,
   left: Y.Item | null,
-  content: Y.ContentString | Y.ContentType,
+  content: string | Y.XmlElement,
   client = change.doc.clientID,
 ): Y.Item {
   const right = left ? left.right : text._start
   const id = Y.createID(client, Y.getState(change.doc.store, client))
-  const item = new Y.Item(id, left, left?.lastId ?? null, right, right?.id ?? null, text, null, content)
+  const made = typeof content === 'string' ? new Y.ContentString(content) : new Y.ContentType(content)
+  const item = new Y.Item(id, left, left?.lastId ?? null, right, right?.id ?? null, text, null, made)
   item.integrate(change, 0)
   if (text._searchMarker) text._searchMarker.length = 0
   return item

@@ -131,7 +131,7 @@ export function openEditor(doc: Y.Doc, awareness: Awareness, name: string) {
       return slice
     },
     put(slice: Slice) {
-      view.dispatch(view.state.tr.replaceSelection(slice))
+      view.dispatch(view.state.tr.replaceSelection(slice).setMeta('uiEvent', 'paste'))
     },
     goToEnd: () => view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc))),
     getWords: () => findLines().map(({ line }) => line.textContent),

@@ -1,7 +1,16 @@
 import './documents.css'
 import type { Editor } from '@tiptap/core'
 import { shuffle, uniqBy } from 'es-toolkit'
-import { component, directive, ignoreCancel, ObservableValue, peek, tavrikIsOnMobilePhone, text } from '#client/core'
+import {
+  component,
+  directive,
+  ignoreCancel,
+  ObservableValue,
+  peek,
+  type TextKey,
+  tavrikIsOnMobilePhone,
+  text,
+} from '#client/core'
 import { NavigationBar } from '#client/navigation'
 import {
   Avatar,
@@ -9,6 +18,7 @@ import {
   classes,
   DialogToggle,
   findDialog,
+  type IconName,
   Loaded,
   load,
   movesAmong,
@@ -177,27 +187,17 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
           <Button icon="share-2">{text('BUTTONS.SHARE')}</Button>
         </DialogToggle>
       )
-    const drawUndo = () => {
+    const drawStep = (step: 'undo' | 'redo', icon: IconName, title: TextKey) => {
       const editor = editor$.getValue()
       return (
-        <div class="ui-toolbar__group">
-          <Button
-            kind="quiet"
-            icon="arrow-back-up"
-            label={text('RICH_TEXT_EDITOR.BUTTON_BAR.UNDO')}
-            repeats
-            disabled={!editor?.can().undo()}
-            onPress={() => editor && focused(editor).undo().run()}
-          />
-          <Button
-            kind="quiet"
-            icon="arrow-forward-up"
-            label={text('RICH_TEXT_EDITOR.BUTTON_BAR.REDO')}
-            repeats
-            disabled={!editor?.can().redo()}
-            onPress={() => editor && focused(editor).redo().run()}
-          />
-        </div>
+        <Button
+          kind="quiet"
+          icon={icon}
+          label={text(title)}
+          repeats
+          disabled={!editor?.can()[step]()}
+          onPress={() => editor && focused(editor)[step]().run()}
+        />
       )
     }
     const moves = directive(movesAmong(scope, 'button'))
@@ -212,7 +212,10 @@ export const DocumentScreen = component<{ initialWorkspace: Workspace }>(
       >
         {canEdit$.getValue() ? (
           <>
-            {drawUndo()}
+            <div class="ui-toolbar__group">
+              {drawStep('undo', 'arrow-back-up', 'RICH_TEXT_EDITOR.BUTTON_BAR.UNDO')}
+              {drawStep('redo', 'arrow-forward-up', 'RICH_TEXT_EDITOR.BUTTON_BAR.REDO')}
+            </div>
             <DocumentEditorToolbar editor$={editor$} workspace$={workspace$} />
           </>
         ) : (

@@ -514,6 +514,17 @@ test.each<[string, string[], (mara: Writer) => void, (jonas: Writer) => void, be
   ],
   ['from a heading brings no word that is gone', [withAgain], press('Mod-Alt-1'), removeAgain, [without], [without]],
   ['from a list brings no word that is gone', [withAgain], press('Mod-Shift-8'), removeAgain, [without], [without]],
+  [
+    'over a whole text joins no words to it that somebody else has begun in its place',
+    [without],
+    mara => {
+      mara.editor.commands.selectAll()
+      mara.cut()
+    },
+    jonas => jonas.type('Tea'),
+    ['Tea', without, 'Bye: '],
+    ['Tea'],
+  ],
   ['from two lines brings no word that is gone', [withAgain], press('Enter'), removeAgain, [without], ['', without]],
 ])('a step back %s, and one forward as well', (_case, lines, act, other, before, after) => {
   const { mara, jonas } = openWriters([...lines, 'Bye: '])
@@ -591,7 +602,7 @@ test.each<[string, string[] | undefined, number[]]>([
       903136, 903290, 906091, 906494, 900218, 902804, 902850, 900155, 905335, 961061, 962029, 964309, 941145,
     ],
   ],
-  ['do all of it', undefined, [910343961, 999250, 999299, 999355, 999374, 1000376, 1108103]],
+  ['do all of it', undefined, [912369057, 999250, 999299, 999355, 999374, 1000376, 1108103]],
 ])('nothing is lost, doubled, torn apart or out of order while several write and %s', (_case, only, seeds) => {
   for (const seed of [1, 2, 3, 4, 5, 6, 1087, ...seeds]) expect([seed, run(seed, { only })]).toEqual([seed, []])
 })

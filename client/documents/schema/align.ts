@@ -54,6 +54,8 @@ export function align(old: readonly Part[], next: readonly Part[]): number[] {
   // A marker belongs to the words behind it, so the last ones first.
   eachGap((olds, news) => {
     let rest = olds.filter(index => old[index]?.marker)
+    // Of several lines whose words are gone none is the empty one that stays: what others write there is not to join theirs.
+    if (rest.length > 1 && olds.at(-1) !== rest.at(-1) && !news.some(index => isLetter(next[index]))) return
     for (const index of news.toReversed()) {
       const { marker } = next[index] as Part
       const at = marker ? rest.findLastIndex(each => old[each]?.marker === marker) : -1

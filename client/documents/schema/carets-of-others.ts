@@ -5,7 +5,7 @@ import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import type { Awareness } from 'y-protocols/awareness'
 import { readNativeCaret } from '../sync/native-caret'
-import type { LetterBefore } from './places'
+import { isHeard, type LetterBefore } from './places'
 import { isFromOthers, sharedIn } from './shared-text'
 
 interface Person {
@@ -29,7 +29,7 @@ const key = new PluginKey<DecorationSet>('caretsOfOthers')
 function draw(state: EditorState, awareness: Awareness): DecorationSet {
   const { findPosition } = sharedIn(state)
   const drawn = [...awareness.getStates()].flatMap(([client, { cursor, user }]) => {
-    if (client === awareness.clientID || !cursor) return []
+    if (client === awareness.clientID || !cursor || !isHeard(awareness.doc, cursor.head)) return []
     const [from = 0, to = 0] = [cursor.anchor, cursor.head].map(findPosition).sort((one, other) => one - other)
     const looks = { class: 'ui-peer-selection', 'data-color': String(user?.color) }
     return [

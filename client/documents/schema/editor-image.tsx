@@ -1,5 +1,5 @@
 import type { Node as DocumentNode } from '@tiptap/pm/model'
-import { component, type Observable, ObservableValue, peek, tavrikIsOnMobile, text } from '#client/core'
+import { component, type Observable, ObservableValue, peek, type TextKey, tavrikIsOnMobile, text } from '#client/core'
 import { Button, type IconName } from '#client/ui'
 import { isPictureAddress } from './addresses'
 
@@ -12,16 +12,11 @@ interface EditorImageProps {
   onAlignmentChanged: (alignment: ImageAlignment) => void
 }
 
-const alignmentIcons = {
-  left: 'layout-align-left',
-  center: 'layout-align-center',
-  right: 'layout-align-right',
-} as const satisfies Record<ImageAlignment, IconName>
-const alignmentNames = {
-  left: 'VIEW_SETTINGS.BADGE_IMAGE_POSITION.LEFT',
-  center: 'MINDMAP_VIEW.VIEW_HEADER.CENTER',
-  right: 'VIEW_SETTINGS.BADGE_IMAGE_POSITION.RIGHT',
-} as const
+const alignments: readonly [ImageAlignment, IconName, TextKey][] = [
+  ['left', 'layout-align-left', 'VIEW_SETTINGS.BADGE_IMAGE_POSITION.LEFT'],
+  ['center', 'layout-align-center', 'MINDMAP_VIEW.VIEW_HEADER.CENTER'],
+  ['right', 'layout-align-right', 'VIEW_SETTINGS.BADGE_IMAGE_POSITION.RIGHT'],
+]
 const minImagePx = 40
 const step = 20
 
@@ -81,13 +76,13 @@ export const EditorImage = component<EditorImageProps>('tavrikEditorImage', (pro
           <>
             {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys stay with the text when a tool is pressed */}
             <div class="tavrik-document__image-tools" onMouseDown={event => event.preventDefault()}>
-              {(['left', 'center', 'right'] as const).map(each => (
+              {alignments.map(([each, icon, title]) => (
                 <Button
                   key={each}
                   kind="quiet"
                   size="s"
-                  icon={alignmentIcons[each]}
-                  label={text(alignmentNames[each])}
+                  icon={icon}
+                  label={text(title)}
                   aria-pressed={each === alignment}
                   onPress={() => onAlignmentChanged(each)}
                 />

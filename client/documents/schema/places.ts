@@ -3,7 +3,7 @@ import type { Node } from '@tiptap/pm/model'
 import * as Y from 'yjs'
 import { elementIn, isMarker, readLines } from '#shared/documents/lines'
 import { findMoved } from '#shared/documents/moves'
-import { findBeside, isAt, isShown } from '#shared/documents/parts'
+import { after, findBeside, isShown, nameOf } from '#shared/documents/parts'
 import { gridOf } from '#shared/documents/tables'
 import { childrenOf, linesOf, type NodePlace, type ShownLine } from './shown-lines'
 
@@ -66,11 +66,14 @@ function leaveGone(item: Y.Item): Y.Item | null {
   return gone ? findBefore(gone) : item
 }
 
+/** Whether its letter has come. */
+export const isHeard = ({ store }: Y.Doc, place: LetterBefore): boolean =>
+  !place || place.clock < Y.getState(store, place.client)
+
 /** Where that is gone, behind what stood before it. */
 export function findPosition(root: Y.XmlText, markers: Markers, doc: Node, place: LetterBefore): number {
   const shared = root.doc as Y.Doc
-  const isKnown = place && place.clock < Y.getState(shared.store, place.client)
-  const id = isKnown ? findMoved(shared, place) : null
+  const id = place && isHeard(shared, place) ? findMoved(shared, place) : null
   const found: Y.Item | Y.GC | null = id && Y.getItem(shared.store, id)
   let item = found instanceof Y.Item ? leaveGone(found) : null
   const text = (item?.parent ?? root) as Y.XmlText
@@ -89,14 +92,15 @@ export function findPosition(root: Y.XmlText, markers: Markers, doc: Node, place
 
 /** Whether it changes what stands before this letter in its line. */
 export function changesLineBefore({ store }: Y.Doc, letter: LetterBefore, update: Uint8Array): boolean {
+  if (!letter) return false
   const { structs, ds } = Y.decodeUpdate(update)
-  const origins = structs.flatMap(part => (part instanceof Y.Item && part.origin) || [])
-  for (let item = letter && Y.getItem(store, letter); item; item = item.left) {
-    const present = item
-    const [start, end] = [item.id.clock, item.id.clock + item.length]
-    const removed = ds.clients.get(item.id.client) ?? []
-    if (origins.some(origin => isAt(present, origin))) return true
-    if (removed.some(({ clock, len }) => clock < end && start < clock + len)) return true
+  const origins = new Set(structs.map(part => part instanceof Y.Item && part.origin && nameOf(part.origin)))
+  origins.delete(nameOf(letter))
+  for (let item: Y.Item | null = Y.getItem(store, letter); item; item = item.left) {
+    for (let at = 0; at < item.length; at++) {
+      const id = after(item.id, at)
+      if (origins.has(nameOf(id)) || Y.isDeleted(ds, id)) return true
+    }
     if (!item.deleted && isMarker(item)) return false
   }
   return false

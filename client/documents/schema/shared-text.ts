@@ -23,9 +23,19 @@ interface Unwritten {
   maps: readonly StepMap[]
   /** Some of it can be taken back. */
   isStep: boolean
+  /** Some of it was pasted, or dropped: it may stand for what was taken away before. */
+  isPut: boolean
   /** Where it began. */
   selection: Selection
 }
+
+const nothingSince = ({ doc, selection }: Pick<EditorState, 'doc' | 'selection'>): Unwritten => ({
+  before: doc,
+  maps: [],
+  isStep: false,
+  isPut: false,
+  selection,
+})
 
 interface Shared {
   undoManager: Y.UndoManager
@@ -151,14 +161,14 @@ class Binding {
 
   write(): void {
     const { doc } = this.#view.state
-    const { before, maps, isStep, selection } = this.#key.getState(this.#view.state) as Unwritten
+    const { before, maps, isStep, isPut, selection } = this.#key.getState(this.#view.state) as Unwritten
     if (doc === this.written || !maps.length) return
     this.places = this.findPlaces(before, selection)
     this.written = doc
     const [text, markers, takenWords, removedLines] = [this.#text, this.#markers, this.#takenWords, this.#removedLines]
     text.doc?.transact(change => {
       change.meta.set(isStepKey, isStep)
-      this.#markers = writeLines({ change, text, before, after: doc, markers, maps, takenWords, removedLines })
+      this.#markers = writeLines({ change, text, before, after: doc, markers, maps, isPut, takenWords, removedLines })
     }, this)
   }
 
@@ -261,15 +271,14 @@ export const SharedText = Extension.create<{ doc: Y.Doc | null }>({
       new Plugin<Unwritten>({
         key,
         state: {
-          init: (_, state) => ({ before: state.doc, maps: [], isStep: false, selection: state.selection }),
+          init: (_, state) => nothingSince(state),
           apply(change, unwritten, state) {
             if (!change.docChanged) return unwritten
-            const { selection } = state
-            if (isFromOthers(change)) return { before: change.doc, maps: [], isStep: false, selection }
-            const isWritten = state.doc === binding?.written
-            const all = isWritten ? { before: state.doc, maps: [], isStep: false, selection } : unwritten
+            if (isFromOthers(change)) return nothingSince({ doc: change.doc, selection: state.selection })
+            const all = state.doc === binding?.written ? nothingSince(state) : unwritten
             const isStep = all.isStep || change.getMeta('addToHistory') !== false
-            return { ...all, maps: [...all.maps, ...change.mapping.maps], isStep }
+            const isPut = all.isPut || ['paste', 'drop'].includes(change.getMeta('uiEvent'))
+            return { ...all, maps: [...all.maps, ...change.mapping.maps], isStep, isPut }
           },
         },
         view(view) {

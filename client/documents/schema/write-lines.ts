@@ -13,6 +13,7 @@ import {
   readLines,
   writeLook,
 } from '#shared/documents/lines'
+import { given, makeElement } from '#shared/documents/make-text'
 import { type Move, movesIn } from '#shared/documents/moves'
 import { after, findBeside, findNew, insertBehind, isAt, isShown, nameOf } from '#shared/documents/parts'
 import { addCell, columnsKey, firstNames, type Grid, gridOf, nameBetween, noteGone } from '#shared/documents/tables'
@@ -31,6 +32,7 @@ interface Input {
   markers: Markers
   /** What has led from one to the other. */
   maps: readonly StepMap[]
+  isPut: boolean
   takenWords: TakenWords
   /** Those that its user has taken away, by their markers. */
   removedLines: Map<string, Look>
@@ -38,9 +40,6 @@ interface Input {
   start?: number
   nextStart?: number
 }
-
-const given = (attrs: Readonly<Record<string, unknown>>) =>
-  Object.fromEntries(Object.entries(attrs).filter(([, value]) => value !== null && value !== undefined))
 
 const isSame = (one: ShownLine | undefined, other: ShownLine | undefined): boolean =>
   one !== undefined &&
@@ -146,7 +145,7 @@ export function writeLines(input: Input): Markers {
   const found = align(known, shown)
 
   let left = lastBefore(text, markers, first)
-  const insert = (content: Y.ContentString | Y.ContentType, client?: number) =>
+  const insert = (content: string | Y.XmlElement, client?: number) =>
     insertBehind(change, text, left && Y.getItemCleanEnd(change, doc.store, left), content, client)
   const made: Y.Item[] = []
   const runs: Run[] = []
@@ -154,12 +153,11 @@ export function writeLines(input: Input): Markers {
   for (let index = 0; index < shown.length; index++) {
     const { line, node, letter } = shown[index] as ShownPart
     let id = known[found[index] as number]?.id
-    const isNew = !id
     if (line) {
       const marker = id
         ? (Y.getItem(doc.store, id) as Y.Item)
-        : insert(makeMarker(kindOf(node), lookOf(line)), doc.clientID + markerId)
-      if (!isNew) writeLook(elementIn(marker) as Y.XmlElement, lookOf(line))
+        : insert(new Y.XmlElement(kindOf(node)), doc.clientID + markerId)
+      writeLook(elementIn(marker) as Y.XmlElement, lookOf(line))
       made.push(marker)
       if (node.type.name === 'table') {
         const former = old[markers.indexOf(marker)] ?? null
@@ -171,13 +169,13 @@ export function writeLines(input: Input): Markers {
     if (!id && letter) {
       let words = letter
       while (found[index + 1] === -1 && shown[index + 1]?.node === node) words += shown[++index]?.letter
-      id = insert(new Y.ContentString(words)).id
-      addRun(runs, { words, id, isNext: Boolean(left && runs.length && Y.compareIDs(lastOf(runs), left)) })
+      id = insert(words).id
+      addRun(runs, words, id, left)
       written.push({ id, length: words.length, marks: node.marks })
       left = after(id, words.length - 1)
       continue
     }
-    id ??= insert(makeLeaf(node)).id
+    id ??= insert(makeElement(node.type.name, node.attrs)).id
     const last = written.at(-1)
     if (last?.marks === node.marks && Y.compareIDs(after(last.id, last.length), id)) last.length++
     else written.push({ id, length: 1, marks: node.marks })
@@ -186,16 +184,11 @@ export function writeLines(input: Input): Markers {
   const staying = new Set(found)
   remove(change, known, index => !staying.has(index), input)
   if (text._searchMarker) text._searchMarker.length = 0
-  movesIn(doc).write(runs.flatMap(run => findTaken(change, run, takenWords) ?? []))
+  if (input.isPut) movesIn(doc).write(runs.flatMap(run => findTaken(change, run, takenWords) ?? []))
   if (text._hasFormatting || written.some(({ marks }) => marks.length)) writeMarks(text, written)
   return [...markers.slice(0, first), ...made, ...markers.slice(markers.length - rest)]
 }
 
-function makeMarker(name: string, look: Look): Y.ContentType {
-  const element = new Y.XmlElement(name)
-  writeLook(element, look)
-  return new Y.ContentType(element)
-}
 /**
  * Whoever has taken a line away gives one to words of which they had not heard: else these would stand at the end of the line above.
  */
@@ -216,15 +209,12 @@ export function keepLines(change: Y.Transaction, text: Y.XmlText, removedLines: 
   for (const item of removedLines.size ? findNew(change) : []) {
     const isWords = item.parent === text && item.content instanceof Y.ContentString && !item.deleted
     const look = isWords && endsLine(item) ? findRemoved(item) : undefined
-    if (look)
-      doc.transact(inner => insertBehind(inner, text, item.left, makeMarker(lineName, look), doc.clientID + markerId))
+    if (!look) continue
+    doc.transact(inner => {
+      const marker = insertBehind(inner, text, item.left, new Y.XmlElement(lineName), doc.clientID + markerId)
+      writeLook(elementIn(marker) as Y.XmlElement, look)
+    })
   }
-}
-
-function makeLeaf({ type, attrs }: Node): Y.ContentType {
-  const element = new Y.XmlElement(type.name)
-  for (const [name, value] of Object.entries(given(attrs))) element.setAttribute(name, value as string)
-  return new Y.ContentType(element)
 }
 
 // ---- Tables
@@ -241,11 +231,9 @@ function findFormer(old: readonly NodePlace[], next: readonly NodePlace[], maps:
   })
 }
 
-const emptyGrid: Pick<Grid, 'columns' | 'rows'> = { columns: [], rows: [] }
-
 function writeRows(input: Input, table: Y.XmlElement, old: NodePlace | null, next: NodePlace): void {
   const { change, maps } = input
-  const { columns, rows } = old ? gridOf(table) : emptyGrid
+  const { columns, rows }: Pick<Grid, 'columns' | 'rows'> = old ? gridOf(table) : { columns: [], rows: [] }
   const { map, width } = TableMap.get(next.node)
   const lefts = new Map(map.map((place, index) => [place, index % width] as const).reverse())
   const names: (string | undefined)[] = old ? (width === columns.length ? [...columns] : []) : firstNames(width)
@@ -350,17 +338,16 @@ interface Run {
   words: string
   ids: Y.ID[]
 }
-const lastOf = (runs: readonly Run[]) => runs.at(-1)?.ids.at(-1) ?? null
-function addRun(runs: Run[], { words, id, isNext }: { words: string; id: Y.ID; isNext: boolean }): void {
-  if (!isNext) runs.push({ words: '', ids: [] })
+function addRun(runs: Run[], words: string, id: Y.ID, left: Y.ID | null): void {
+  if (!left || !Y.compareIDs(runs.at(-1)?.ids.at(-1) ?? null, left)) runs.push({ words: '', ids: [] })
   const run = runs.at(-1) as Run
   run.words += words
   for (let at = 0; at < words.length; at++) run.ids.push(after(id, at))
 }
 
-/** Where these words were cut before. Single letters are typed. */
+/** Where these words were cut before. */
 function findTaken({ doc }: Y.Transaction, { words, ids }: Run, all: TakenWords): Move | null {
-  const index = words.length > 1 ? all.findLastIndex(taken => taken.words === words) : -1
+  const index = all.findLastIndex(taken => taken.words === words)
   const taken = all[index]
   // Whoever takes back that they cut it has it twice.
   if (!taken || taken.ids.some(id => (Y.getItem(doc.store, id) as Y.Item).redone)) return null

@@ -75,6 +75,19 @@ const aligned = (alignment: Alignment, icon: IconName, titleTranslateId: TextKey
   action: ({ editor }) => focused(editor).setTextAlign(alignment).run(),
 })
 
+const indented = (
+  command: 'liftListItem' | 'sinkListItem',
+  icon: IconName,
+  titleTranslateId: TextKey,
+): EditorOption => ({
+  titleTranslateId,
+  icon,
+  tag: 'list',
+  repeats: true,
+  isDisabled: editor => !editor.can()[command]('listItem'),
+  action: ({ editor }) => focused(editor)[command]('listItem').run(),
+})
+
 /**
  * For lists. Of a whole text the line at its end is selected, too: as an empty point it would get a new line below it each
  * time, and what is no list as a whole could not be turned back into lines.
@@ -99,15 +112,26 @@ const show = ({ scope, button }: ActionCall) => ({
   beside: { mode: 'dropdown', toggleElement: button } as const,
 })
 
-/** Null for none, nothing when people leave it as it is. */
-async function chooseColor(call: ActionCall, title: TextKey, selected: unknown): Promise<string | null | undefined> {
-  const { dialogs, beside } = show(call)
-  return dialogs.show(
-    'TavrikUiColorSelectDialog',
-    { nullable: true, extendedPicker: true, selected: typeof selected === 'string' ? selected : null },
-    { ...beside, title: text(title) },
-  )
-}
+const colored = (name: string, icon: IconName, titleTranslateId: TextKey): EditorOption => ({
+  titleTranslateId,
+  opensDialog: true,
+  icon,
+  tag: 'fontDesign',
+  async action(call) {
+    const { dialogs, beside } = show(call)
+    const { color: selected } = call.editor.getAttributes(name)
+    const color = await dialogs.show(
+      'TavrikUiColorSelectDialog',
+      { nullable: true, extendedPicker: true, selected: typeof selected === 'string' ? selected : null },
+      { ...beside, title: text(titleTranslateId) },
+    )
+    // People may leave it as it is.
+    if (color === undefined) return
+    const chain = focused(call.editor)
+    if (color) chain.setMark(name, { color }).run()
+    else chain.unsetMark(name).run()
+  },
+})
 
 async function insertLink(call: ActionCall): Promise<void> {
   const { editor } = call
@@ -193,32 +217,10 @@ export const EditorOptions: readonly EditorOption[] = [
   toggledMark('fontDesign', 'strike', 'strikethrough', 'RICH_TEXT_EDITOR.STRIKETHROUGH'),
   toggledMark('fontDesign', 'underline', 'underline', 'DOCUMENT.UNDERLINE', 'U'),
   {
-    titleTranslateId: 'TEXT_COLOR',
-    opensDialog: true,
-    icon: 'text-color',
-    tag: 'fontDesign',
+    ...colored('textStyle', 'text-color', 'TEXT_COLOR'),
     isActive: editor => Boolean(editor.getAttributes('textStyle').color),
-    async action(call) {
-      const color = await chooseColor(call, 'TEXT_COLOR', call.editor.getAttributes('textStyle').color)
-      if (color === undefined) return
-      const chain = focused(call.editor)
-      if (color) chain.setMark('textStyle', { color }).run()
-      else chain.unsetMark('textStyle').run()
-    },
   },
-  {
-    titleTranslateId: 'TEXT_HIGHLIGHT_COLOR',
-    opensDialog: true,
-    icon: 'highlight',
-    tag: 'fontDesign',
-    async action(call) {
-      const color = await chooseColor(call, 'TEXT_HIGHLIGHT_COLOR', call.editor.getAttributes('highlight').color)
-      if (color === undefined) return
-      const chain = focused(call.editor)
-      if (color) chain.setMark('highlight', { color }).run()
-      else chain.unsetMark('highlight').run()
-    },
-  },
+  colored('highlight', 'highlight', 'TEXT_HIGHLIGHT_COLOR'),
   heading(1),
   heading(2),
 
@@ -301,22 +303,8 @@ export const EditorOptions: readonly EditorOption[] = [
     isActive: editor => editor.isActive('orderedList'),
     action: ({ editor }) => focused(editor).command(selectWrittenLines).toggleOrderedList().run(),
   },
-  {
-    titleTranslateId: 'OUTDENT',
-    icon: 'indent-decrease',
-    tag: 'list',
-    repeats: true,
-    isDisabled: editor => !editor.can().liftListItem('listItem'),
-    action: ({ editor }) => focused(editor).liftListItem('listItem').run(),
-  },
-  {
-    titleTranslateId: 'INDENT',
-    icon: 'indent-increase',
-    tag: 'list',
-    repeats: true,
-    isDisabled: editor => !editor.can().sinkListItem('listItem'),
-    action: ({ editor }) => focused(editor).sinkListItem('listItem').run(),
-  },
+  indented('liftListItem', 'indent-decrease', 'OUTDENT'),
+  indented('sinkListItem', 'indent-increase', 'INDENT'),
 
   {
     titleTranslateId: 'ELEMENTCATEGORIES.LINK',

@@ -49,7 +49,8 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
     const confirms = scope.service('TavrikConfirmService')
-    const { formatDateTime } = dateWords()
+    const formats = scope.service('FormatService')
+    const formatDateTime = (moment: string) => formats.dateLocale(moment)
     const accessor = store.documentVersions({ workspaceId })
     const versions = load(scope, async () => shown(await accessor.load()))
     const selected$ = ObservableValue<DocumentVersion | null>(null)
@@ -74,10 +75,6 @@ export const TavrikDocumentVersionsDialog = defineDialog<VersionsInput>(
       }),
     )
 
-    function dateWords() {
-      const formats = scope.service('FormatService')
-      return { formatDateTime: (moment: string) => formats.dateLocale(moment) }
-    }
     const nameOf = ({ name, created_at }: DocumentVersion) => name || formatDateTime(String(created_at))
     const versionOf = ({ uuid }: { uuid: string }) => store.documentVersion({ uuid, workspaceId })
 
