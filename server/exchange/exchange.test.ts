@@ -280,9 +280,10 @@ test('no export tells what is hidden from a person', async () => {
     expect(JSON.stringify(exported)).toContain('Open')
     expect(JSON.stringify(exported)).not.toContain('secret')
   }
-  expect(JSON.stringify(await ask('GET workspaces/:workspaceAllId/export', whole))).toMatch(
-    /secret comment.*secret list.*secret folder/,
-  )
+  const ofOwner = JSON.stringify(await ask('GET workspaces/:workspaceAllId/export', whole))
+  expect(ofOwner).toMatch(/secret comment.*secret list.*secret folder/)
+  // Files travel.
+  expect(ofOwner).not.toContain('mara@example.org')
   expect(await signIn('')('GET lists/:listAllId/export', { ...list, ...asCsv })).toMatchObject({
     error: { code: 'UNAUTHENTICATED' },
   })

@@ -1,5 +1,5 @@
 /** What goes into an export, whatever its format: only what the person sees. */
-import { groupBy, pick } from 'es-toolkit'
+import { groupBy, omit, pick } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { AllId } from '#contract/define'
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -49,7 +49,8 @@ export class GatheredComments extends MadeInParts {
     function* read(some: readonly FoundComment[]): Generator<Activity> {
       for (const { id } of some) {
         const comment = findActivity(from.database, id)
-        if (comment) yield show(comment)
+        // Files travel: addresses are for their reader alone.
+        if (comment) yield omit(show(comment), ['userEmail'])
       }
     }
     super(read(found))

@@ -1,5 +1,5 @@
 /** Which of a list's changes a webhook tells, as its maker sees them at that moment. */
-import { chunk, isEqual, pickBy } from 'es-toolkit'
+import { chunk, isEqual, omit, pickBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
 import type { WebhookMessage } from '#contract/webhooks'
@@ -57,7 +57,9 @@ const findActivities =
     )
     const wanted = added.filter(activity => passesFilter(activity, filter, CREATED_IN.LIST))
     const seen = wanted.flatMap(({ uuid }) => readSeen(looking, { listId: looking.webhook.listId, uuid }) ?? [])
-    return chunk(seen, maxInOne).map(activities => ({ activities }))
+    // Addresses are for the maker alone, not for another service.
+    const told = seen.map(activity => omit(activity, ['userEmail']))
+    return chunk(told, maxInOne).map(activities => ({ activities }))
   }
 
 function findNotifications({ database, user, changes }: Looking): News[] {

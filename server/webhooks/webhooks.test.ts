@@ -34,7 +34,7 @@ async function open(statuses: number[] = []) {
 }
 
 test('each trigger tells its own, and nothing of what was taken back', async () => {
-  const { hook, add, ask, list, listId, field, textsOf, share } = await open()
+  const { hook, add, ask, list, listId, field, heard, textsOf, share } = await open()
   const jonas = await share('jonas', 'listAdmin')
   const hooks = [
     await hook(triggerTypes.NEW_ENTRIES, { locale: 'de' }),
@@ -71,6 +71,7 @@ test('each trigger tells its own, and nothing of what was taken back', async () 
       activities,
       [...activities, 'New activities in Tasks: Green?'],
     ])
+  expect(JSON.stringify(heard)).not.toContain('mara@example.org')
 })
 
 test('a webhook tells what its maker sees now', async () => {
