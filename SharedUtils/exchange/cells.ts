@@ -30,6 +30,17 @@ const betweenNames = /([,;\n、，；])/
 /** Parts and marks that a name can consist of, the longest first. */
 const lengthsOfName = [9, 7, 5, 3, 1]
 
+const nameAt = (parts: readonly string[], place: number, length: number) =>
+  parts
+    .slice(place, place + length)
+    .join('')
+    .trim()
+/** All names that `findNamed` may ask for: who has to load what they stand for needs them beforehand. */
+export function listPossibleNames(cell: string): string[] {
+  const parts = cell.split(betweenNames)
+  return parts.flatMap((_, place) => (place % 2 ? [] : lengthsOfName.map(length => nameAt(parts, place, length))))
+}
+
 /**
  * What the names in a cell stand for, unless it holds anything else. A name may hold a comma itself: the longest that is
  * known counts.
@@ -38,13 +49,7 @@ export function findNamed<Found>(cell: string, find: (name: string) => Found | u
   const parts = cell.split(betweenNames)
   const found: Found[] = []
   for (let place = 0; place < parts.length; ) {
-    const findFrom = (length: number) =>
-      find(
-        parts
-          .slice(place, place + length)
-          .join('')
-          .trim(),
-      )
+    const findFrom = (length: number) => find(nameAt(parts, place, length))
     const length = parts[place]?.trim() ? lengthsOfName.find(each => findFrom(each) !== undefined) : 1
     if (!length) return undefined
     if (parts[place]?.trim()) found.push(findFrom(length) as Found)

@@ -3,7 +3,7 @@ import type { Scope } from '#client/core'
 import type { ListElement } from '#contract/lists'
 import { filterTermModi } from '#shared/constants/data-model/filters'
 import { elementcategoriesByName } from '#shared/elements/element-categories'
-import { comma, findNamed } from '#shared/exchange/cells'
+import { findNamed, listPossibleNames } from '#shared/exchange/cells'
 import { canFillFromFile, type FindEntries } from '#shared/exchange/read-for-field'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { foldName } from '#shared/text/fold-name'
@@ -16,8 +16,6 @@ const namesPerRequest = 200
 /** Where existing entries can be chosen: in some fields they are only made. */
 export const takesNamesOfEntries = (element: ListElement): boolean =>
   element.elementcategory === elementcategoriesByName.References.id && canFillFromFile(element)
-
-const splitNames = (cell: string) => cell.split(comma)
 
 export function makeEntryFinder(entries: readonly { uuid: string; displayString?: string | null }[]): FindEntries {
   const uuids = new Map<string, string | null>()
@@ -37,7 +35,7 @@ export async function loadEntryFinder(
   element: ListElement,
   pasted: readonly string[],
 ): Promise<FindEntries> {
-  const names = uniq(pasted.flatMap(cell => [cell, ...splitNames(cell)]).map(foldName))
+  const names = uniq(pasted.flatMap(listPossibleNames).map(foldName))
   const wanted = names.filter(Boolean).slice(0, maxNames)
   const store = scope.service('TavrikStore')
   const { id: listId } = await findChildList(scope, element)
