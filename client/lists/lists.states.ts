@@ -73,7 +73,7 @@ const redirectTo = after(['initialList'], async (context, { initialList }) => {
 /** Without a change of state, so that nothing on the screen stirs. */
 function followName(context: StateContext, scope: Scope, list: List): Stop {
   const { globals, stateService } = context.service('TavrikRouter')
-  const names$ = scope.ComputedObservableValue(() => namesOf(present(context, list)), { distinctUntilChanged: true })
+  const names$ = scope.DistinctObservableValue(() => namesOf(present(context, list)))
   return names$.onChange(
     names => globals.transition || history.replaceState(history.state, '', stateService.href(globals.current, names)),
   )

@@ -38,10 +38,7 @@ export function openListEntries(scope: Scope, context: ListViewContext, ownOrder
   const { list$, listElements$, view, filterTree$, commands } = context
   const { currentUser$ } = scope.service('AuthenticationService')
   const orderBy$ =
-    ownOrder$ ??
-    scope.ComputedObservableValue(() => (view.settings$.getValue().orderBy ?? null) as OrderBy, {
-      distinctUntilChanged: true,
-    })
+    ownOrder$ ?? scope.DistinctObservableValue(() => (view.settings$.getValue().orderBy ?? null) as OrderBy)
   // The same for as long as only the filter changes.
   const order$ = scope.ComputedObservableValue(
     [orderBy$, listElements$, currentUser$],

@@ -32,9 +32,7 @@ export function openView<Prepared>(
   const { globals } = scope.service('TavrikRouter')
   /** What was on the screen while the address named no view. Back leads there, though another one was used since. */
   let unnamed: string | undefined
-  const named$ = scope.ComputedObservableValue(() => (state$.getValue()?.params.v ?? undefined) as string | undefined, {
-    distinctUntilChanged: true,
-  })
+  const named$ = scope.DistinctObservableValue(() => (state$.getValue()?.params.v ?? undefined) as string | undefined)
   /** The address already names a view of the next list while this one is still on the screen. */
   function isAddressed(): boolean {
     const listShortId = peek(state$)?.params.listShortId as string | undefined

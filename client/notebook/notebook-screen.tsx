@@ -24,24 +24,18 @@ export const NotebookScreen = component<{ context: ListViewContext }>('tavrikNot
     }),
   )
 
-  const openId$ = scope.ComputedObservableValue(
-    () => {
-      const { name, params } = urls.state$.getValue()
-      return name === urls.getEntryStateName() ? ((params.entryAllId as string | undefined) ?? null) : null
-    },
-    { distinctUntilChanged: true },
-  )
-  const openUuid$ = scope.ComputedObservableValue(
-    () => {
-      const id = openId$.getValue()
-      if (id === null) return null
-      const byUuid = entries.connectedListEntriesByUuid$.getValue()
-      if (byUuid.has(id)) return id
-      for (const entry of byUuid.values()) if (allIdOf(entry) === id) return entry.uuid
-      return undefined
-    },
-    { distinctUntilChanged: true },
-  )
+  const openId$ = scope.DistinctObservableValue(() => {
+    const { name, params } = urls.state$.getValue()
+    return name === urls.getEntryStateName() ? ((params.entryAllId as string | undefined) ?? null) : null
+  })
+  const openUuid$ = scope.DistinctObservableValue(() => {
+    const id = openId$.getValue()
+    if (id === null) return null
+    const byUuid = entries.connectedListEntriesByUuid$.getValue()
+    if (byUuid.has(id)) return id
+    for (const entry of byUuid.values()) if (allIdOf(entry) === id) return entry.uuid
+    return undefined
+  })
   scope.own(
     entries.pages$.stream(pages => {
       commands.setVisibleEntries(pages)

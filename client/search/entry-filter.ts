@@ -10,9 +10,7 @@ export function makeEntryFilter(scope: Scope, lists$: Observable<readonly List[]
   const virtual = scope.service('VirtualElementsService')
   const virtualFilterTree$ = ObservableValue<FilterTree | null>(null)
   const countTerms = () => getAllFilterTerms(virtualFilterTree$.getValue()).length
-  const narrowed$ = scope.ComputedObservableValue(() => (countTerms() ? lists$.getValue().map(({ id }) => id) : []), {
-    distinctUntilChanged: true,
-  })
+  const narrowed$ = scope.DistinctObservableValue(() => (countTerms() ? lists$.getValue().map(({ id }) => id) : []))
   const fields$ = followFieldsOfLists(scope, narrowed$)
   return {
     virtualFilterTree$,

@@ -136,10 +136,8 @@ export function searchEntries(
     canLoadMore$.setValue(answer.hasMore)
   }
 
-  const wanted$ = scope.ComputedObservableValue(
-    () =>
-      isShown$.getValue() && query$.getValue() ? { query: query$.getValue(), sources: sources$.getValue() } : null,
-    { distinctUntilChanged: true },
+  const wanted$ = scope.DistinctObservableValue(() =>
+    isShown$.getValue() && query$.getValue() ? { query: query$.getValue(), sources: sources$.getValue() } : null,
   )
   scope.own(
     wanted$.stream(wanted => {

@@ -126,9 +126,8 @@ export function findResources(scope: Scope, { query$, tab$, order$, filterFor, t
   const entrySearches = [tasks, databaseEntries, agencyEntries, notes]
   const fieldsOfNotes$ = followFieldsOfLists(
     scope,
-    scope.ComputedObservableValue(
-      () => (tabs.includes('notebooks') ? lists$.getValue().filter(isListNotesList) : []).map(({ id }) => id),
-      { distinctUntilChanged: true },
+    scope.DistinctObservableValue(() =>
+      (tabs.includes('notebooks') ? lists$.getValue().filter(isListNotesList) : []).map(({ id }) => id),
     ),
   )
 

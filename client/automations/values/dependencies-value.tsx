@@ -16,9 +16,7 @@ export const DependenciesValueEditor = component<ValueEditorProps>(
     const dialogs = scope.service('TavrikUiDialogService')
     const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const read = <Value,>(operand: string) => constantOf(expression$.getValue()?.[operand]) as Value | undefined
-    const uuids$ = scope.ComputedObservableValue(() => read<string[]>('references') ?? [], {
-      distinctUntilChanged: true,
-    })
+    const uuids$ = scope.DistinctObservableValue(() => read<string[]>('references') ?? [])
     const listId$ = scope.ComputedObservableValue((): number | undefined => element$.getValue().listId)
     const { entries$ } = followEntries(scope, { listId$, uuids$ })
     const getList = () => allListsById$.getValue()[element$.getValue().listId] as List | undefined

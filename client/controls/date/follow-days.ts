@@ -14,8 +14,6 @@ export function followDays(scope: Scope): ReaderDays {
   const { currentUser$ } = scope.service('AuthenticationService')
   const now$ = followNow(scope)
   const zone$ = scope.ComputedObservableValue(() => getZone(currentUser$.getValue()?.timezone))
-  const today$ = scope.ComputedObservableValue(() => dayAt(zone$.getValue().wallClock(now$.getValue())), {
-    distinctUntilChanged: true,
-  })
+  const today$ = scope.DistinctObservableValue(() => dayAt(zone$.getValue().wallClock(now$.getValue())))
   return { zone$, now$, today$ }
 }

@@ -52,9 +52,7 @@ export const FilesRows = component<FilesRowsProps>('tavrikFilesRows', (props, sc
   const isReadOnly = () => readOnly$.getValue() === true || isEntryValueReadOnlyForElement(element$.getValue())
   const mayChange = () => !isReadOnly()
 
-  const fileIds$ = scope.ComputedObservableValue(() => entry$.getValue()[`${element$.getValue().uuid}_files`] ?? [], {
-    distinctUntilChanged: true,
-  })
+  const fileIds$ = scope.DistinctObservableValue(() => entry$.getValue()[`${element$.getValue().uuid}_files`] ?? [])
   const files$ = scope.ComputedObservableValue((): ShownFile[] => {
     const records = (entry$.getValue()[`${element$.getValue().uuid}_filesData`] ?? []) as StoredFile[]
     return fileIds$.getValue().map(id => records.find(file => file.id === id) ?? { id, isDeleted: true })

@@ -34,13 +34,10 @@ type Picture = { at: 'none' } | { at: 'loading' } | { at: 'loaded'; blob: Blob }
 /** Asks only when another file comes, not for a newer record of the same one. An answer that comes too late is dropped. */
 function loadThumbnail(scope: Scope, file$: Observable<StoredFile | null | undefined>): Observable<Picture> {
   const { hasThumbnail, downloadFileThumbnailAsBlob } = scope.service('TavrikFileService')
-  const uuid$ = scope.ComputedObservableValue(
-    () => {
-      const file = file$.getValue()
-      return file && hasThumbnail(file) ? file.uuid : undefined
-    },
-    { distinctUntilChanged: true },
-  )
+  const uuid$ = scope.DistinctObservableValue(() => {
+    const file = file$.getValue()
+    return file && hasThumbnail(file) ? file.uuid : undefined
+  })
   const { state$ } = load(scope, [uuid$], async uuid => {
     const file = peek(file$)
     return uuid && file ? downloadFileThumbnailAsBlob(file) : undefined

@@ -89,9 +89,7 @@ export const FormPageView = component<FormPageViewProps>('tavrikFormPage', ({ ru
   )
   const isFirst = peek(run.opened$).length === 1
   /** The user may have gone back from it. Its captcha is theirs to solve again then, all else stays. */
-  const isOpen$ = scope.ComputedObservableValue(() => run.opened$.getValue().includes(page), {
-    distinctUntilChanged: true,
-  })
+  const isOpen$ = scope.DistinctObservableValue(() => run.opened$.getValue().includes(page))
   function eachTimeItOpens(begin: (visit: Scope) => void): Stop {
     let visit: Scope | undefined
     return isOpen$.stream(isOpen => {

@@ -185,13 +185,10 @@ export function makeFormRun(scope: Scope, given: FormRunOptions): FormRun {
     const open = pages.map(page => ({ ...page, controls: page.controls.filter(({ key }) => !closed.has(key)) }))
     return countProgress(open, entry$.getValue())
   })
-  const filter$ = scope.ComputedObservableValue(
-    [scope.DebouncedObservableValue(entry$, comparePauseMs)],
-    entry =>
-      options.findDuplicates
-        ? makeDuplicateFilter(pages, entry, options.elementIdsForDuplicateCheck, peek(users.currentUser$)?.timezone)
-        : null,
-    { distinctUntilChanged: true },
+  const filter$ = scope.DistinctObservableValue([scope.DebouncedObservableValue(entry$, comparePauseMs)], entry =>
+    options.findDuplicates
+      ? makeDuplicateFilter(pages, entry, options.elementIdsForDuplicateCheck, peek(users.currentUser$)?.timezone)
+      : null,
   )
   const duplicates$ = scope.AsyncComputedObservableValue(
     [filter$],

@@ -25,9 +25,7 @@ export const FilterBar = component<FilterBarProps>('tavrikFilterBar', ({ list$, 
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const stringify = scope.service('stringifyFilterTree')
   const filter$ = scope.ComputedObservableValue(() => collection.getFilterFor({ listId: list$.getValue().id }))
-  const criteria$ = scope.ComputedObservableValue(() => filter$.getValue()?.buildFilterCriteria() ?? null, {
-    distinctUntilChanged: true,
-  })
+  const criteria$ = scope.DistinctObservableValue(() => filter$.getValue()?.buildFilterCriteria() ?? null)
   const words$ = scope.AsyncComputedObservableValue(
     [criteria$, listElements$, list$],
     (filterTree, fields, list) => stringify({ filterTree, elements: fields, list }),

@@ -62,7 +62,7 @@ export const SavedViewTabs = component<{ saved: SavedViews }>('tavrikSavedViewTa
       ? { shown: ordered$.getValue(), hidden: [] }
       : splitTabs(ordered$.getValue(), width$.getValue(), openUuid$.getValue()),
   )
-  const isNarrow$ = scope.ComputedObservableValue([width$], isTooNarrowForButtons, { distinctUntilChanged: true })
+  const isNarrow$ = scope.DistinctObservableValue([width$], isTooNarrowForButtons)
 
   const set = dragSet<SavedView>(scope, {
     axis: 'x',

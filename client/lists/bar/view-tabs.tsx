@@ -32,7 +32,7 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
         ? views$.getValue().filter(({ type, uuid }) => type === viewTypes.FORM || uuid === view$.getValue().uuid)
         : views$.getValue(),
     ),
-    openUuid$: scope.ComputedObservableValue(() => view$.getValue().uuid, { distinctUntilChanged: true }),
+    openUuid$: scope.DistinctObservableValue(() => view$.getValue().uuid),
     placeOf(view) {
       const place = { viewShortId: allIdOf(view) }
       return peek(urls.state$).name === 'list.entry' ? urls.getEntryState(place) : urls.getViewState(place)

@@ -21,9 +21,8 @@ export function makeRecentListsService({
   WorkspacesAndListsLiveCache,
 }: Needs<'AuthenticationService' | 'WorkspacesAndListsLiveCache'>) {
   const scope = new Scope('TavrikRecentListsService')
-  const shortIds$ = scope.ComputedObservableValue(
+  const shortIds$ = scope.DistinctObservableValue(
     () => AuthenticationService.getUserSettings().recentListShortIds ?? [],
-    { distinctUntilChanged: true },
   )
   return {
     /** One that this app does not show, or that is archived, keeps its place in the settings. */

@@ -65,9 +65,7 @@ export const EntryCard = component<EntryCardProps>('tavrikBadge', (props, scope)
   const card = makeCardController(scope, props)
   const { cards$, entry$, list$, cover$, isSelected$, isSelecting$, isEditing$ } = card
   // A tag on one entry draws no other card again.
-  const outsideMarks$ = scope.ComputedObservableValue(() => readOutsideMarks(entry$.getValue(), cards$.getValue()), {
-    distinctUntilChanged: true,
-  })
+  const outsideMarks$ = scope.DistinctObservableValue(() => readOutsideMarks(entry$.getValue(), cards$.getValue()))
   const color$ = scope.ComputedObservableValue(() => cards$.getValue().findColor(entry$.getValue()))
   const taskData$ = scope.ComputedObservableValue(() => cards$.getValue().taskData$.getValue())
 

@@ -20,9 +20,7 @@ export const ListViewContainer = component<ListViewContainerProps>('tavrikListVi
   const { list$, listElements$, view, rights } = context
   const store = scope.service('TavrikStore')
   const definition = findListView(view.type)
-  const missing$ = scope.ComputedObservableValue(() => findMissingFields(definition, listElements$.getValue()), {
-    distinctUntilChanged: true,
-  })
+  const missing$ = scope.DistinctObservableValue(() => findMissingFields(definition, listElements$.getValue()))
   const isOutOfReach$ = scope.ComputedObservableValue(() => !definition.worksOffline && !store.isOnline$.getValue())
   const { FORM, WIDGETS } = viewTypes
   const showsEntries = view.type !== FORM && view.type !== WIDGETS

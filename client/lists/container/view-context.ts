@@ -28,17 +28,12 @@ export function makeListViewContext(
   // What the view before this one showed. Not every view reports its entries.
   collection.setVisibleEntries([])
   collection.setLeftOutEntries(null)
-  const criteria$ = scope.ComputedObservableValue(
-    () => {
-      const criteria = collection.getFilterFor({ listId })?.buildFilterCriteria()
-      return criteria && !isFilterEmpty(criteria) ? criteria : null
-    },
-    { distinctUntilChanged: true },
-  )
-  const { zone$, today$ } = followDays(scope)
-  const day$ = scope.ComputedObservableValue(() => `${today$.getValue()} ${zone$.getValue().id}`, {
-    distinctUntilChanged: true,
+  const criteria$ = scope.DistinctObservableValue(() => {
+    const criteria = collection.getFilterFor({ listId })?.buildFilterCriteria()
+    return criteria && !isFilterEmpty(criteria) ? criteria : null
   })
+  const { zone$, today$ } = followDays(scope)
+  const day$ = scope.DistinctObservableValue(() => `${today$.getValue()} ${zone$.getValue().id}`)
   // "Due today" asks for others after midnight: a new tree, by which all that follows the filter asks again.
   const filterTree$ = scope.ComputedObservableValue([criteria$, day$], criteria => criteria && { ...criteria })
   return {

@@ -20,18 +20,13 @@ export function makeListFilterService({ CollectionService }: Needs<'CollectionSe
   const scope = new Scope('ListFilterService')
   /** By the id of the field: the texts to mark in its values. */
   const highlightedFilterStrings$: Observable<Readonly<Record<number, readonly string[]>>> =
-    scope.ComputedObservableValue(
-      () => {
-        const filter = CollectionService.getFilter()
-        if (!filter?.getTotal()) return {}
-        const everywhere = filter.getActiveTermStrings(anyElement)
-        const fields = CollectionService.getElements() ?? []
-        return Object.fromEntries(
-          fields.map(field => [field.id, [...filter.getActiveTermStrings(field), ...everywhere]]),
-        )
-      },
-      { distinctUntilChanged: true },
-    )
+    scope.DistinctObservableValue(() => {
+      const filter = CollectionService.getFilter()
+      if (!filter?.getTotal()) return {}
+      const everywhere = filter.getActiveTermStrings(anyElement)
+      const fields = CollectionService.getElements() ?? []
+      return Object.fromEntries(fields.map(field => [field.id, [...filter.getActiveTermStrings(field), ...everywhere]]))
+    })
   return {
     filterAllElements: anyElement,
     highlightedFilterStrings$,

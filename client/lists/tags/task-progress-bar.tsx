@@ -18,9 +18,8 @@ export const TaskProgressBar = component<TaskProgressBarProps>(
     const taskData$ = scope.ComputedObservableValue(() =>
       getTaskData({ list: list$.getValue(), listElements: listElements$.getValue() }),
     )
-    const progress$ = scope.ComputedObservableValue(
-      () => getTaskProgress({ taskData: taskData$.getValue(), listEntries: listEntries$.getValue() }),
-      { distinctUntilChanged: true },
+    const progress$ = scope.DistinctObservableValue(() =>
+      getTaskProgress({ taskData: taskData$.getValue(), listEntries: listEntries$.getValue() }),
     )
     return () => {
       const { all, done, percentage } = progress$.getValue()

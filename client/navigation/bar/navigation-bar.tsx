@@ -57,11 +57,8 @@ export const NavigationBar = component<NavigationBarProps>(
     const measures = directive(observeSize({ width$ }))
     const firstLine = directive(marksWhenFull)
     const secondLine = directive(marksWhenFull)
-    const narrowerThan$ = scope.ComputedObservableValue(
-      () => [800, 600, 400].filter(limit => width$.getValue() < limit),
-      {
-        distinctUntilChanged: true,
-      },
+    const narrowerThan$ = scope.DistinctObservableValue(() =>
+      [800, 600, 400].filter(limit => width$.getValue() < limit),
     )
 
     const { primaryScrollTop$, pretendPrimaryScrollerIsActive$ } = scope.service('PrimaryScrollerService')

@@ -43,12 +43,10 @@ export const TreeRow = component<TreeRowProps>('tavrikNavigationTreeRow', (props
   const urls = scope.service('TavrikUrlService')
   const names = scope.service('SharedAppLogic')
   const appConfig = scope.service('appConfig')
-  const row$: Observable<TreeRowData> = scope.ComputedObservableValue(() => props.row$.getValue(), {
-    distinctUntilChanged: true,
-  })
+  const row$: Observable<TreeRowData> = scope.DistinctObservableValue(() => props.row$.getValue())
   const targetOf = ({ resourceType, resource }: TreeRowData) => urls.getResourceState({ [resourceType]: resource })
   // Each step of the router makes every target anew, and few of them differ.
-  const target$ = scope.ComputedObservableValue(() => targetOf(row$.getValue()), { distinctUntilChanged: true })
+  const target$ = scope.DistinctObservableValue(() => targetOf(row$.getValue()))
   const href$ = scope.ComputedObservableValue(() => urls.getHref(target$.getValue()) ?? '')
   /** An open folder leaves it to its rows. */
   const news$ = scope.ComputedObservableValue(() => {

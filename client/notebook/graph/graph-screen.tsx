@@ -36,18 +36,15 @@ const Graph = component<{ list: List }>('tavrikNotebookGraphDrawing', ({ list$ }
     selectedWorkspace$.stream(workspace => workspace && bar.setParams({ workspace, title: () => workspace.name })),
   )
 
-  const focused$: Observable<ReadonlySet<string>> = scope.ComputedObservableValue(
+  const focused$: Observable<ReadonlySet<string>> = scope.DistinctObservableValue(
     () =>
       new Set(
         String(urls.state$.getValue().params.focusedListEntryUuids ?? '')
           .split(',')
           .filter(Boolean),
       ),
-    { distinctUntilChanged: true },
   )
-  const graph$ = scope.ComputedObservableValue([entries.connectedListEntries$, entries.keys$, focused$], buildGraph, {
-    distinctUntilChanged: true,
-  })
+  const graph$ = scope.DistinctObservableValue([entries.connectedListEntries$, entries.keys$, focused$], buildGraph)
   const places$ = scope.ComputedObservableValue([graph$], layOut)
   const state$ = scope.ComputedObservableValue(
     (): Loading<true> => entries.loading$.getValue()?.state$.getValue() ?? { at: 'loading' },

@@ -44,9 +44,7 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
   const notebooks$ = scope.ComputedObservableValue(() =>
     inOrder(selection.workspaces$.getValue().filter(isWorkspaceNotebook)),
   )
-  const ids$ = scope.ComputedObservableValue(() => notebooks$.getValue().map(({ id }) => id), {
-    distinctUntilChanged: true,
-  })
+  const ids$ = scope.DistinctObservableValue(() => notebooks$.getValue().map(({ id }) => id))
   /** They come from the lists on the device, which may still be on their way. */
   const statistics = load(scope, [ids$], () => store.globalEntries().loadStatisticsForQuillbrookApp())
   let waits = 20

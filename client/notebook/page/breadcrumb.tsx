@@ -34,7 +34,7 @@ export const OutlineBreadcrumb = component<BreadcrumbProps>('tavrikOutlineBreadc
   const events = scope.service('TavrikGlobalEventService')
   const { selectedWorkspace$, notesList$ } = scope.service('QuillbrookCurrentNotebookService')
 
-  const items$ = scope.ComputedObservableValue(
+  const items$ = scope.DistinctObservableValue(
     [
       ...([rootEntryUuid$, notesList$, entries.connectedListEntriesByUuid$, entries.keys$] as const),
       ...([props.includeRootEntry$, props.showListName$] as const),
@@ -58,7 +58,6 @@ export const OutlineBreadcrumb = component<BreadcrumbProps>('tavrikOutlineBreadc
           : []
       return [...first, ...shorten(ofEntries, Boolean(showListName))]
     },
-    { distinctUntilChanged: true },
   )
   function press({ entry }: Item, event: MouseEvent): void {
     if (!entry) return

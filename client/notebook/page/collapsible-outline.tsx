@@ -27,20 +27,16 @@ export const CollapsibleOutline = component<CollapsibleOutlineProps>('tavrikColl
     ),
   )
   const byUuid$ = entries.connectedListEntriesByUuid$
-  const suggested$ = scope.ComputedObservableValue(
-    () => byUuid$.getValue().get(props.suggestedReference$.getValue() ?? ''),
-    { distinctUntilChanged: true },
+  const suggested$ = scope.DistinctObservableValue(() =>
+    byUuid$.getValue().get(props.suggestedReference$.getValue() ?? ''),
   )
-  const highlightMultiple$ = scope.ComputedObservableValue(
-    () => {
-      const suggested = suggested$.getValue()
-      return [
-        ...(props.highlightMultiple$?.getValue() ?? []),
-        ...(suggested?.displayString ? [suggested.displayString] : []),
-      ]
-    },
-    { distinctUntilChanged: true },
-  )
+  const highlightMultiple$ = scope.DistinctObservableValue(() => {
+    const suggested = suggested$.getValue()
+    return [
+      ...(props.highlightMultiple$?.getValue() ?? []),
+      ...(suggested?.displayString ? [suggested.displayString] : []),
+    ]
+  })
   async function addSuggestedReference(): Promise<void> {
     const listEntry = peek(byUuid$).get(initialUuid)
     const listEntryToReference = peek(suggested$)

@@ -21,31 +21,23 @@ export function followMentions(scope: Scope, uuid$: Observable<string>) {
     return isNamed
   }
 
-  const references$ = scope.ComputedObservableValue(
-    sources,
-    (uuid, all, byUuid, { mentionedBy }) => {
-      const referring = new Set(byUuid.get(uuid)?.[mentionedBy] ?? [])
-      return all.flatMap(each => (referring.has(each.uuid) && each.uuid !== uuid ? each.uuid : []))
-    },
-    { distinctUntilChanged: true },
-  )
-  const unlinked$ = scope.ComputedObservableValue(
-    sources,
-    (uuid, all, byUuid, keys) => {
-      const entry = byUuid.get(uuid)
-      const title = entry?.[keys.text]?.trim() ?? ''
-      if (!entry || title.length < minTitleLength || title.includes('\n')) return []
-      if (searched.title !== title) searched = { title, found: new WeakMap() }
-      const referring = new Set(entry[keys.mentionedBy] ?? [])
-      const page = pageUuidOf(entry, keys)
-      return all.flatMap(each =>
-        // In a title a reference would say something else: it is what others refer to.
-        names(each, title) && !isPage(each, keys) && !referring.has(each.uuid) && pageUuidOf(each, keys) !== page
-          ? each.uuid
-          : [],
-      )
-    },
-    { distinctUntilChanged: true },
-  )
+  const references$ = scope.DistinctObservableValue(sources, (uuid, all, byUuid, { mentionedBy }) => {
+    const referring = new Set(byUuid.get(uuid)?.[mentionedBy] ?? [])
+    return all.flatMap(each => (referring.has(each.uuid) && each.uuid !== uuid ? each.uuid : []))
+  })
+  const unlinked$ = scope.DistinctObservableValue(sources, (uuid, all, byUuid, keys) => {
+    const entry = byUuid.get(uuid)
+    const title = entry?.[keys.text]?.trim() ?? ''
+    if (!entry || title.length < minTitleLength || title.includes('\n')) return []
+    if (searched.title !== title) searched = { title, found: new WeakMap() }
+    const referring = new Set(entry[keys.mentionedBy] ?? [])
+    const page = pageUuidOf(entry, keys)
+    return all.flatMap(each =>
+      // In a title a reference would say something else: it is what others refer to.
+      names(each, title) && !isPage(each, keys) && !referring.has(each.uuid) && pageUuidOf(each, keys) !== page
+        ? each.uuid
+        : [],
+    )
+  })
   return { references$, unlinked$ }
 }

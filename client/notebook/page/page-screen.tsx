@@ -38,22 +38,15 @@ export const PageScreen = component<PageScreenProps>('tavrikNotebookPage', ({ ro
   const { selectedWorkspace$ } = scope.service('QuillbrookCurrentNotebookService')
   const width$ = ObservableValue(roomForBoth)
   const measures = directive(observeSize({ width$ }))
-  const hasRoom$ = scope.ComputedObservableValue(() => width$.getValue() >= roomForBoth && !tavrikIsOnMobilePhone, {
-    distinctUntilChanged: true,
-  })
+  const hasRoom$ = scope.DistinctObservableValue(() => width$.getValue() >= roomForBoth && !tavrikIsOnMobilePhone)
 
   const byUuid$ = entries.connectedListEntriesByUuid$
-  const entry$ = scope.ComputedObservableValue(() => byUuid$.getValue().get(rootEntryUuid$.getValue()), {
-    distinctUntilChanged: true,
-  })
+  const entry$ = scope.DistinctObservableValue(() => byUuid$.getValue().get(rootEntryUuid$.getValue()))
   /** Of a block that of its page. */
-  const page$ = scope.ComputedObservableValue(
-    () => {
-      const entry = entry$.getValue()
-      return entry && byUuid$.getValue().get(pageUuidOf(entry, entries.keys$.getValue()))
-    },
-    { distinctUntilChanged: true },
-  )
+  const page$ = scope.DistinctObservableValue(() => {
+    const entry = entry$.getValue()
+    return entry && byUuid$.getValue().get(pageUuidOf(entry, entries.keys$.getValue()))
+  })
   const nextAndPreviousEntry$ = scope.ComputedObservableValue(() => {
     const pages = entries.pages$.getValue()
     const place = pages.findIndex(({ uuid }) => uuid === page$.getValue()?.uuid)

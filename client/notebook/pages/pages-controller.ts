@@ -31,13 +31,11 @@ export function makePagesController(scope: Scope, { list$, rights, selection }: 
     key: `tavrik-notebook-order--list-${listId}`,
     value: { key: 'path', direction: 'asc' },
   })
-  const columns$ = scope.ComputedObservableValue(
-    () =>
-      getSortingColumnsForPages({
-        hasReferences: entries.elements$.getValue().selfReferencingMirrorElement !== undefined,
-        restrictColumnsForReadOnlyMode: permissions$.getValue().notesList.access === undefined,
-      }),
-    { distinctUntilChanged: true },
+  const columns$ = scope.DistinctObservableValue(() =>
+    getSortingColumnsForPages({
+      hasReferences: entries.elements$.getValue().selfReferencingMirrorElement !== undefined,
+      restrictColumnsForReadOnlyMode: permissions$.getValue().notesList.access === undefined,
+    }),
   )
 
   // ---- Rows

@@ -31,15 +31,11 @@ export const PagesScreen = component<PagesProps>('tavrikOutlineTable', ({ contex
   const { rows$, query$, mode$, canEdit$, hasPages$ } = pages
   const width$ = ObservableValue(0)
   const measures = directive(observeSize({ width$ }))
-  const isNarrow$ = scope.ComputedObservableValue(
+  const isNarrow$ = scope.DistinctObservableValue(
     () => tavrikIsOnMobilePhone || (width$.getValue() > 0 && width$.getValue() < 640),
-    { distinctUntilChanged: true },
   )
   const isCards$ = scope.ComputedObservableValue(() => !tavrikIsOnMobilePhone && mode$.getValue() === 'pages')
-  const perLine$ = scope.ComputedObservableValue(
-    () => (isCards$.getValue() ? countCardsPerRow(width$.getValue()) : 1),
-    { distinctUntilChanged: true },
-  )
+  const perLine$ = scope.DistinctObservableValue(() => (isCards$.getValue() ? countCardsPerRow(width$.getValue()) : 1))
   // Of the list it would mean the whole notebook, whatever is searched here.
   const events = scope.service('TavrikGlobalEventService')
   const isForAll = (event: Event) =>

@@ -28,7 +28,7 @@ export function makeCurrentNotebookService({
     () => cache.allWorkspacesById$.getValue()[notesList$.getValue()?.workspaceId ?? Number.NaN],
   )
 
-  const listId$ = scope.ComputedObservableValue(() => notesList$.getValue()?.id, { distinctUntilChanged: true })
+  const listId$ = scope.DistinctObservableValue(() => notesList$.getValue()?.id)
   function may(permission: Permission): Observable<boolean> {
     const answer$ = ObservableValue<boolean | undefined>(undefined)
     let stop = () => {}
@@ -41,22 +41,19 @@ export function makeCurrentNotebookService({
         stop = TavrikStore.currentUser().setupObservablePermissions(question)(answer$)
       }),
     )
-    return scope.ComputedObservableValue(() => answer$.getValue() === true, { distinctUntilChanged: true })
+    return scope.DistinctObservableValue(() => answer$.getValue() === true)
   }
   const canUpdate$ = may('updateListEntries')
   const canArchive$ = may('deprecateListEntries')
   return {
     selectedWorkspace$,
     notesList$: notesList$.readOnly(),
-    permissions$: scope.ComputedObservableValue(
-      () => ({
-        notesList: {
-          ...(canUpdate$.getValue() && { access: {} }),
-          updateListEntries: canUpdate$.getValue(),
-          deprecateListEntries: canArchive$.getValue(),
-        },
-      }),
-      { distinctUntilChanged: true },
-    ),
+    permissions$: scope.DistinctObservableValue(() => ({
+      notesList: {
+        ...(canUpdate$.getValue() && { access: {} }),
+        updateListEntries: canUpdate$.getValue(),
+        deprecateListEntries: canArchive$.getValue(),
+      },
+    })),
   }
 }

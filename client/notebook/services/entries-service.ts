@@ -67,8 +67,7 @@ function makeLiveLookup(scope: Scope, listId$: Observable<unknown>, count: (uuid
   scope.own(listId$.onChange(() => counts.clear()))
   return {
     get(uuid) {
-      const count$ =
-        counts.get(uuid) ?? scope.ComputedObservableValue(() => count(uuid), { distinctUntilChanged: true })
+      const count$ = counts.get(uuid) ?? scope.DistinctObservableValue(() => count(uuid))
       counts.set(uuid, count$)
       return count$.getValue()
     },
@@ -85,28 +84,19 @@ export function makeEntriesService(needed: Needs<(typeof entriesServiceNeeds)[nu
       makeCompare: elements => compareInOutline(notebookKeysOf(findNotebookElements(elements))),
     }),
   )
-  const taskList$ = scope.ComputedObservableValue(
-    () => {
-      const workspace = cache.allWorkspacesById$.getValue()[notesList$.getValue()?.workspaceId ?? Number.NaN]
-      return workspace?.lists?.find(isListTaskList)
-    },
-    { distinctUntilChanged: true },
-  )
+  const taskList$ = scope.DistinctObservableValue(() => {
+    const workspace = cache.allWorkspacesById$.getValue()[notesList$.getValue()?.workspaceId ?? Number.NaN]
+    return workspace?.lists?.find(isListTaskList)
+  })
   const tasks$ = follow(scope, taskList$, (life, list) => openNotebookList(life, list))
 
   // ---- Fields
-  const listElements$ = scope.ComputedObservableValue(() => notes$.getValue()?.elements$.getValue() ?? [], {
-    distinctUntilChanged: true,
-  })
+  const listElements$ = scope.DistinctObservableValue(() => notes$.getValue()?.elements$.getValue() ?? [])
   const elements$ = scope.ComputedObservableValue([listElements$], findNotebookElements)
-  const keys$ = scope.ComputedObservableValue([elements$], notebookKeysOf, { distinctUntilChanged: true })
+  const keys$ = scope.DistinctObservableValue([elements$], notebookKeysOf)
   const element = (name: 'filesElement' | 'selfReferencingElement' | 'taskElement') =>
-    scope.ComputedObservableValue((): ListElement | undefined => elements$.getValue()[name], {
-      distinctUntilChanged: true,
-    })
-  const taskListElements$ = scope.ComputedObservableValue(() => tasks$.getValue()?.elements$.getValue() ?? [], {
-    distinctUntilChanged: true,
-  })
+    scope.DistinctObservableValue((): ListElement | undefined => elements$.getValue()[name])
+  const taskListElements$ = scope.DistinctObservableValue(() => tasks$.getValue()?.elements$.getValue() ?? [])
 
   // ---- Entries
   const connected$ = scope.ComputedObservableValue(() => {
@@ -115,10 +105,8 @@ export function makeEntriesService(needed: Needs<(typeof entriesServiceNeeds)[nu
   })
   const connectedByUuid$ = scope.ComputedObservableValue([connected$], byUuid)
   // Whoever shows pages hears nothing of changes in blocks.
-  const pages$ = scope.ComputedObservableValue(
-    [connected$, keys$],
-    (entries, keys) => entries.filter(entry => isPage(entry, keys)),
-    { distinctUntilChanged: true },
+  const pages$ = scope.DistinctObservableValue([connected$, keys$], (entries, keys) =>
+    entries.filter(entry => isPage(entry, keys)),
   )
   const pagesByTitle$ = scope.ComputedObservableValue(
     [pages$, keys$],
@@ -145,7 +133,7 @@ export function makeEntriesService(needed: Needs<(typeof entriesServiceNeeds)[nu
       return below
     })
   })
-  const listId$ = scope.ComputedObservableValue(() => notesList$.getValue()?.id, { distinctUntilChanged: true })
+  const listId$ = scope.DistinctObservableValue(() => notesList$.getValue()?.id)
   const openTasks$ = scope.ComputedObservableValue(() => {
     const list = taskList$.getValue()
     const taskData = list && getTaskData({ list, listElements: taskListElements$.getValue() })
@@ -163,12 +151,11 @@ export function makeEntriesService(needed: Needs<(typeof entriesServiceNeeds)[nu
     const named = withDescendents(uuid).flatMap(each => entries.get(each)?.[key] ?? [])
     return new Set(named.filter(each => open.has(each))).size
   })
-  const news$ = scope.ComputedObservableValue(
+  const news$ = scope.DistinctObservableValue(
     () =>
       findService(Injector, 'NotificationService')?.newNotificationsCountPerListAndEntry$.getValue()[
         listId$.getValue() ?? Number.NaN
       ],
-    { distinctUntilChanged: true },
   )
   const notificationCount = makeLiveLookup(scope, listId$, uuid => {
     const news = news$.getValue()

@@ -91,9 +91,7 @@ export function makeTitleRenderer(sources: Sources) {
   function targetOf(reference: Reference): Target {
     const { type } = reference
     const key = type === 'page' ? foldTitle(reference.title) : reference.uuid
-    const found$ =
-      targets.get(type + key) ??
-      scope.ComputedObservableValue(() => findTarget(type, key), { distinctUntilChanged: true })
+    const found$ = targets.get(type + key) ?? scope.DistinctObservableValue(() => findTarget(type, key))
     targets.set(type + key, found$)
     return found$.getValue()
   }

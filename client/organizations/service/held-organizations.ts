@@ -17,9 +17,8 @@ export function holdOrganizations(
   const container$ = ObservableValue.withOptions<OrganizationsContainer | undefined>(undefined, {
     distinctUntilChanged: true,
   })
-  const userId$ = scope.ComputedObservableValue(
-    () => (AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined),
-    { distinctUntilChanged: true },
+  const userId$ = scope.DistinctObservableValue(() =>
+    AuthenticationService.isAuthenticated() ? AuthenticationService.getCurrentUserId() : undefined,
   )
   const asked = load(
     scope,

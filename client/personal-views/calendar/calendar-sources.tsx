@@ -40,9 +40,7 @@ export function makeCalendarSources(scope: Scope, frame: PersonalView, reloadExt
   /** What was said of each feed that could not be read: it goes with the next try. */
   const failures = new Map<string, ReturnType<typeof toasts.error>>()
   const updated$ = ObservableValue<Readonly<Record<string, number | null>>>({})
-  const uuids$ = scope.ComputedObservableValue(() => readCalendars(frame).map(({ uuid }) => uuid), {
-    distinctUntilChanged: true,
-  })
+  const uuids$ = scope.DistinctObservableValue(() => readCalendars(frame).map(({ uuid }) => uuid))
   async function readUpdates(uuids: readonly string[]): Promise<void> {
     const times = await Promise.all(uuids.map(uuid => icalService.getLastUpdate({ uuid })))
     updated$.setValue(Object.fromEntries(uuids.map((uuid, index) => [uuid, times[index] ?? null])))

@@ -53,35 +53,29 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
   const listsById$ = scope.ComputedObservableValue(
     (): Readonly<Record<number, List>> => Object.fromEntries(selectableLists$.getValue().map(list => [list.id, list])),
   )
-  const sources$ = scope.ComputedObservableValue(
-    () => readSources(frame).filter(({ listId }) => listsById$.getValue()[listId]),
-    { distinctUntilChanged: true },
+  const sources$ = scope.DistinctObservableValue(() =>
+    readSources(frame).filter(({ listId }) => listsById$.getValue()[listId]),
   )
-  const externalCalendars$ = scope.ComputedObservableValue(() => readCalendars(frame), { distinctUntilChanged: true })
-  const listIds$ = scope.ComputedObservableValue(() => sources$.getValue().map(({ listId }) => listId), {
-    distinctUntilChanged: true,
-  })
+  const externalCalendars$ = scope.DistinctObservableValue(() => readCalendars(frame))
+  const listIds$ = scope.DistinctObservableValue(() => sources$.getValue().map(({ listId }) => listId))
   const fields$ = followFieldsOfLists(scope, listIds$)
   const listElementsByListId$ = scope.ComputedObservableValue([fields$], openUnderNotice<FieldsByListId>)
 
   // ---- Filter
   const getUserId = () => settings$.getValue().filterByUserId as number | null | undefined
-  const virtualFilterTree$ = scope.ComputedObservableValue(
-    (): Tree | null => {
-      const userId = getUserId()
-      const own = filter.debouncedVirtualFilterTree$.getValue() as Tree | null
-      const people = virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'assignments')
-      if (!Number.isFinite(userId) || !people) return own
-      const isAssigned = {
-        elementKey: people.key,
-        negated: false,
-        modus: 'contains',
-        filterPersons: [userId],
-      }
-      return combineFilterTrees(own, { AND: { TERMS: [isAssigned] } } as Tree)
-    },
-    { distinctUntilChanged: true },
-  )
+  const virtualFilterTree$ = scope.DistinctObservableValue((): Tree | null => {
+    const userId = getUserId()
+    const own = filter.debouncedVirtualFilterTree$.getValue() as Tree | null
+    const people = virtualElements$.getValue()?.find(({ resourceRole }) => resourceRole === 'assignments')
+    if (!Number.isFinite(userId) || !people) return own
+    const isAssigned = {
+      elementKey: people.key,
+      negated: false,
+      modus: 'contains',
+      filterPersons: [userId],
+    }
+    return combineFilterTrees(own, { AND: { TERMS: [isAssigned] } } as Tree)
+  })
   const filterData$ = scope.ComputedObservableValue(() => {
     const tree = virtualFilterTree$.getValue()
     const virtualElements = virtualElements$.getValue()
@@ -242,9 +236,7 @@ export const UserCalendarView = component<PersonalViewProps>('tavrikUserCalendar
     addEntry,
     canEdit,
     canCreate,
-    mode$: scope.ComputedObservableValue(() => readViewMode(settings$.getValue().viewMode), {
-      distinctUntilChanged: true,
-    }),
+    mode$: scope.DistinctObservableValue(() => readViewMode(settings$.getValue().viewMode)),
     setMode: viewMode => saveSettings({ viewMode }),
     isFiltered$: scope.ComputedObservableValue(() => !isFilterEmpty(virtualFilterTree$.getValue())),
     look$: scope.ComputedObservableValue(() => cardLookOf(settings$.getValue(), look)),

@@ -88,15 +88,12 @@ export function openEntriesOfSources(
   const { currentUser$ } = scope.service('AuthenticationService')
   const { today$ } = followDays(scope)
   /** What filters and orders depend on. Other settings change with every click. */
-  const reader$ = scope.ComputedObservableValue(
-    () => {
-      const user = currentUser$.getValue()
-      if (!user) return null
-      const { id, timezone, settings } = user
-      return { id, timezone, settings: pick(settings ?? {}, ['language', 'startOfTheWeek']) }
-    },
-    { distinctUntilChanged: true },
-  )
+  const reader$ = scope.DistinctObservableValue(() => {
+    const user = currentUser$.getValue()
+    if (!user) return null
+    const { id, timezone, settings } = user
+    return { id, timezone, settings: pick(settings ?? {}, ['language', 'startOfTheWeek']) }
+  })
   function compile(question: SourcesQuestion) {
     const currentUser = reader$.getValue()
     return {
@@ -120,7 +117,7 @@ export function openEntriesOfSources(
   let answered: Asked = compile({ sources: [], listElementsByListId: {} })
   const inSight = entriesInSight(scope, () => answered)
   /** What changes elsewhere in the lists is no news here. */
-  const entries$ = scope.ComputedObservableValue([inSight.entries$], entries => entries, { distinctUntilChanged: true })
+  const entries$ = scope.DistinctObservableValue([inSight.entries$], entries => entries)
   /** How many are still to come. */
   const rest$ = ObservableValue(0)
   /** Up to where the pages have come, and the last load that brought one. */
@@ -230,9 +227,7 @@ export function openEntriesOfSources(
   const reloadSoon = throttle(reload, betweenReloads)
   scope.own(reloadSoon.cancel)
   scope.own(asked$.onChange(() => loading.reload()))
-  const listIds$ = scope.ComputedObservableValue(() => asked$.getValue()?.sources.map(({ listId }) => listId) ?? [], {
-    distinctUntilChanged: true,
-  })
+  const listIds$ = scope.DistinctObservableValue(() => asked$.getValue()?.sources.map(({ listId }) => listId) ?? [])
   scope.follow(listIds$, (listIds, life) => {
     for (const listId of listIds) {
       const entries = store.entries({ listId })

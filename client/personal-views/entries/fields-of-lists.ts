@@ -71,15 +71,12 @@ export function followFieldsOfLists(
     isSettled = true
     publish()
   }
-  const asked$ = scope.ComputedObservableValue(
-    () => {
-      const listIds = listIds$.getValue()
-      if (listIds.length) return { listIds }
-      if (sources.some(({ isLoading$ }) => isLoading$.getValue())) return null
-      return { listIds, failure: sources.map(({ failure$ }) => failure$.getValue()).find(Boolean) }
-    },
-    { distinctUntilChanged: true },
-  )
+  const asked$ = scope.DistinctObservableValue(() => {
+    const listIds = listIds$.getValue()
+    if (listIds.length) return { listIds }
+    if (sources.some(({ isLoading$ }) => isLoading$.getValue())) return null
+    return { listIds, failure: sources.map(({ failure$ }) => failure$.getValue()).find(Boolean) }
+  })
   scope.own(
     asked$.stream(asked => {
       const askAgain = () => {

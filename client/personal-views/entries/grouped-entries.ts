@@ -68,9 +68,7 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
   const { lists$, isReady$, getFilterTree, getOrderBy = () => byHand, getGroup, userTagAssignments$ } = asked
   const { isOrderedByGroup = () => false, pageLength, planned } = asked
   const { currentUser$ } = scope.service('AuthenticationService')
-  const listIds$ = scope.ComputedObservableValue(() => lists$.getValue().flatMap(({ id }) => id ?? []), {
-    distinctUntilChanged: true,
-  })
+  const listIds$ = scope.DistinctObservableValue(() => lists$.getValue().flatMap(({ id }) => id ?? []))
   const fields$ = followFieldsOfLists(scope, listIds$)
   const listElementsByListId$ = scope.ComputedObservableValue([fields$], openUnderNotice<FieldsByListId>)
 
@@ -85,7 +83,7 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
     return { sources, days, timezone: currentUser$.getValue()?.timezone }
   })
   const planned$ = followPlanned(scope, plannedQuestion$)
-  const plannedGaps$ = scope.ComputedObservableValue(() => planned$.getValue().missing, { distinctUntilChanged: true })
+  const plannedGaps$ = scope.DistinctObservableValue(() => planned$.getValue().missing)
 
   /** Always the same one: with another the question would count as new, and all entries be loaded again. */
   function retry(): void {
@@ -93,23 +91,20 @@ export function openGroupedEntries(scope: Scope, asked: EntriesQuestion): Groupe
     if (known?.missing.length) known.retry()
     peek(planned$).retry()
   }
-  const question$ = scope.ComputedObservableValue(
-    (): PartialResult<SourcesQuestion> | null => {
-      const known = fields$.getValue()
-      if (!known || isReady$?.getValue() === false) return null
-      const missing = [...known.missing, ...plannedGaps$.getValue()]
-      const fields = partialResult(openUnderNotice(known), { missing, retry })
-      return mapResult(fields, listElementsByListId => {
-        const sources = lists$.getValue().flatMap(list => {
-          const listElements = listElementsByListId[list.id]
-          const filter = listElements && getFilterTree({ list, listElements })
-          return filter ? [{ listId: list.id, filter, orderBy: getOrderBy({ list, listElements }) }] : []
-        })
-        return { sources, listElementsByListId, userTagAssignments: userTagAssignments$?.getValue() }
+  const question$ = scope.DistinctObservableValue((): PartialResult<SourcesQuestion> | null => {
+    const known = fields$.getValue()
+    if (!known || isReady$?.getValue() === false) return null
+    const missing = [...known.missing, ...plannedGaps$.getValue()]
+    const fields = partialResult(openUnderNotice(known), { missing, retry })
+    return mapResult(fields, listElementsByListId => {
+      const sources = lists$.getValue().flatMap(list => {
+        const listElements = listElementsByListId[list.id]
+        const filter = listElements && getFilterTree({ list, listElements })
+        return filter ? [{ listId: list.id, filter, orderBy: getOrderBy({ list, listElements }) }] : []
       })
-    },
-    { distinctUntilChanged: true },
-  )
+      return { sources, listElementsByListId, userTagAssignments: userTagAssignments$?.getValue() }
+    })
+  })
   const entries = openEntriesOfSources(scope, question$, pageLength)
   const listsById$ = scope.ComputedObservableValue(
     (): Readonly<Record<number, List>> => Object.fromEntries(lists$.getValue().map(list => [list.id, list])),

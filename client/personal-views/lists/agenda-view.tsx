@@ -25,15 +25,12 @@ export const AgendaView = component<PersonalViewProps>('tavrikUserAgendaView', (
   const days = followDays(scope)
   const { zone$, today$ } = days
   const days$ = ObservableValue<'next' | 'week'>('next')
-  const range$ = scope.ComputedObservableValue(
-    (): DaySpan => {
-      const today = today$.getValue()
-      const start = getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)
-      const firstDay = days$.getValue() === 'next' ? today : startOfWeek(today, start)
-      return { firstDay, lastDay: firstDay + 6 }
-    },
-    { distinctUntilChanged: true },
-  )
+  const range$ = scope.DistinctObservableValue((): DaySpan => {
+    const today = today$.getValue()
+    const start = getStartOfTheWeek(userSettings$.getValue().startOfTheWeek)
+    const firstDay = days$.getValue() === 'next' ? today : startOfWeek(today, start)
+    return { firstDay, lastDay: firstDay + 6 }
+  })
   /** Of this visit. Null: by what is due first. */
   const order$ = ObservableValue<VirtualOrder | null>(null)
   const getOrder = () => order$.getValue() ?? byDueDate(frame)

@@ -46,9 +46,8 @@ export const TagsView = component<PersonalViewProps>('tavrikUserTagsView', ({ in
     // The loader has said so.
     () => assignments$.setValue([]),
   )
-  const listIds$ = scope.ComputedObservableValue(
-    () => uniq((assignments$.getValue() ?? []).flatMap(({ listId, tagIds }) => (tagIds.length ? listId : []))).sort(),
-    { distinctUntilChanged: true },
+  const listIds$ = scope.DistinctObservableValue(() =>
+    uniq((assignments$.getValue() ?? []).flatMap(({ listId, tagIds }) => (tagIds.length ? listId : []))).sort(),
   )
   const tagged$ = scope.ComputedObservableValue((): readonly List[] =>
     lists$.getValue().filter(({ id, isBuilding }) => !isBuilding && listIds$.getValue().includes(id)),

@@ -41,9 +41,8 @@ export function makeRecentEntriesService({
   ApplicationEventBus,
   PageScope,
 }: Needs<(typeof recentEntriesNeeds)[number]>): TavrikRecentListEntriesService {
-  const recent$ = PageScope.ComputedObservableValue(
+  const recent$ = PageScope.DistinctObservableValue(
     (): readonly EntryPlace[] => AuthenticationService.getUserSettings().recentListEntries ?? [],
-    { distinctUntilChanged: true },
   )
   const cached$ = ObservableValue<ReadonlyMap<string, ListEntry>>(new Map())
   /** Asked for once, whatever came of it. */

@@ -53,20 +53,16 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
   // Its columns have their places once the page has measured itself.
   const showToday = () => axis.showToday({ allowAnimation: false })
   scope.own(ObservableValue.when(axis.viewportWidth$, () => scope.after(0, showToday)))
-  const rules$ = scope.ComputedObservableValue(
-    (): WorkloadRules => {
-      const { excludeSaturdays, excludeSundays, maxWorkloadPerDayAndUser: hours } = settings$.getValue()
-      return {
-        excludeSaturdays: excludeSaturdays !== false,
-        excludeSundays: excludeSundays !== false,
-        maxWorkloadPerDayAndUser: typeof hours === 'number' ? hours : 8,
-      }
-    },
-    { distinctUntilChanged: true },
-  )
-  const userFilter$ = scope.ComputedObservableValue(
+  const rules$ = scope.DistinctObservableValue((): WorkloadRules => {
+    const { excludeSaturdays, excludeSundays, maxWorkloadPerDayAndUser: hours } = settings$.getValue()
+    return {
+      excludeSaturdays: excludeSaturdays !== false,
+      excludeSundays: excludeSundays !== false,
+      maxWorkloadPerDayAndUser: typeof hours === 'number' ? hours : 8,
+    }
+  })
+  const userFilter$ = scope.DistinctObservableValue(
     () => (settings$.getValue().userFilter as UserFilter | undefined) ?? defaultUserFilter,
-    { distinctUntilChanged: true },
   )
 
   // ---- Tasks
@@ -111,14 +107,11 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
   // ---- People: who can reach the lists, and whoever has work in them
   // A device that has opened no list yet knows nobody: it asks, and then looks again.
   const collaborators$ = followCollaborators(scope)
-  const question$ = scope.ComputedObservableValue(
-    () => ({
-      userFilter: userFilter$.getValue(),
-      sourceFilter: settings$.getValue().sourceFilter as SourceFilter,
-      collaborators: collaborators$.getValue(),
-    }),
-    { distinctUntilChanged: true },
-  )
+  const question$ = scope.DistinctObservableValue(() => ({
+    userFilter: userFilter$.getValue(),
+    sourceFilter: settings$.getValue().sourceFilter as SourceFilter,
+    collaborators: collaborators$.getValue(),
+  }))
   const found$ = scope.AsyncComputedObservableValue(
     [question$],
     async ({ userFilter, sourceFilter }): Promise<{ available: readonly User[]; known: readonly User[] }> => {
@@ -132,13 +125,10 @@ export const UserWorkloadView = component<PersonalViewProps>('tavrikUserResource
     },
     { available: [], known: [] },
   )
-  const busyIds$ = scope.ComputedObservableValue(
-    () => {
-      const readTask = readTask$.getValue()
-      return uniq(tasks$.getValue().flatMap(entry => readTask(entry)?.userIds ?? []))
-    },
-    { distinctUntilChanged: true },
-  )
+  const busyIds$ = scope.DistinctObservableValue(() => {
+    const readTask = readTask$.getValue()
+    return uniq(tasks$.getValue().flatMap(entry => readTask(entry)?.userIds ?? []))
+  })
   const people$ = scope.ComputedObservableValue(() => {
     const [{ available, known }, busyIds] = [found$.getValue(), new Set(busyIds$.getValue())]
     const shown = new Set(available)

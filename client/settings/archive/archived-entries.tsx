@@ -15,7 +15,7 @@ export const ArchivedEntries = component<{ query$: Observable<string> }>(
     const { listsById$, workspacesById$ } = scope.service('WorkspacesAndListsLiveCache')
     const { getListName, getWorkspaceName } = scope.service('SharedAppLogic')
     const { hasPermissionsInResource } = scope.service('UserAccessService')
-    const words$ = scope.ComputedObservableValue(() => query$.getValue().trim(), { distinctUntilChanged: true })
+    const words$ = scope.DistinctObservableValue(() => query$.getValue().trim())
     /** `shown` stays while the next page is on its way. */
     const asked$ = ObservableValue<{ words: string; shown: readonly ListEntry[] }>({ words: '', shown: [] })
     scope.own(

@@ -76,15 +76,11 @@ export const CalendarView = component<ListViewProps>('tavrikCalendarView', ({ co
 
   /** The list screen offers to create one before it shows this view. When the last one goes, this view goes next. */
   let known: ListElement | undefined
-  const dateElement$ = scope.ComputedObservableValue(
-    [listElements$, settings$],
-    (elements, { start }) => {
-      const dates = elements.filter(({ elementcategory }) => elementcategory === dateCategory.id)
-      known = dates.find(({ shortId }) => shortId && shortId === start) ?? dates[0] ?? known
-      return known as ListElement
-    },
-    { distinctUntilChanged: true },
-  )
+  const dateElement$ = scope.DistinctObservableValue([listElements$, settings$], (elements, { start }) => {
+    const dates = elements.filter(({ elementcategory }) => elementcategory === dateCategory.id)
+    known = dates.find(({ shortId }) => shortId && shortId === start) ?? dates[0] ?? known
+    return known as ListElement
+  })
   const listsById$ = scope.ComputedObservableValue([list$], (list): Record<number, List> => ({ [listId]: list }))
   const listElementsByListId$ = scope.ComputedObservableValue([listElements$], elements => ({ [listId]: elements }))
   const data = CalendarDataLogic(scope, {

@@ -41,9 +41,7 @@ export const Calendar = component<CalendarProps>('tavrikCalendar', ({ host$ }, s
   const scrollTop$ = ObservableValue(firstHourInSight)
   const width$ = ObservableValue(Number.POSITIVE_INFINITY)
   const measures = directive(observeSize({ width$ }))
-  const hasMenu$ = scope.ComputedObservableValue(() => tavrikIsOnMobilePhone || width$.getValue() < minHeaderPx, {
-    distinctUntilChanged: true,
-  })
+  const hasMenu$ = scope.DistinctObservableValue(() => tavrikIsOnMobilePhone || width$.getValue() < minHeaderPx)
   const renderGrid = (mode: ViewModeId) => {
     if (mode === 'month')
       return tavrikIsOnMobilePhone ? <MonthOfDots context={context} /> : <CalendarMonth context={context} />

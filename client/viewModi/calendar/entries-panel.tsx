@@ -148,7 +148,7 @@ function followPanelFilter(
   { mode$, query$ }: PanelQuestion,
 ): Observable<FilterTree | null> {
   const searched$ = scope.DebouncedObservableValue(query$, afterTyping)
-  return scope.ComputedObservableValue(
+  return scope.DistinctObservableValue(
     [filterTree$, searched$, mode$, dateElement$],
     (filter, searched, mode, { id: elementId }) => {
       const query = searched.trim()
@@ -164,7 +164,6 @@ function followPanelFilter(
       if (mode === 'dated') terms.push({ elementId, dateType: dateTimeFilterModi.FILLED })
       return combineFilterTrees(filter, terms.length ? { AND: { TERMS: terms } } : null)
     },
-    { distinctUntilChanged: true },
   )
 }
 

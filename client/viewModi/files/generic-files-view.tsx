@@ -69,19 +69,18 @@ export const GenericFilesView = component<GenericFilesViewProps>('tavrikGenericF
 
   // ---- Files
   const searched$ = scope.DebouncedObservableValue(searchQuery$, afterTyping)
-  const question$ = scope.ComputedObservableValue(
+  const question$ = scope.DistinctObservableValue(
     (): FilesQuestion => ({
       workspaceIds: workspaces$.getValue().flatMap(({ id }) => id ?? []),
       listIds: lists$.getValue().flatMap(({ id }) => id ?? []),
       orderBy: sortColumns(groupBy$.getValue(), orderBy$.getValue()),
       searchQuery: searched$.getValue().trim(),
     }),
-    { distinctUntilChanged: true },
   )
   const loaded = openLoadedFiles(scope, question$)
   const { found$, state$ } = loaded
   props.onReady(() => void loaded.reload())
-  const listIds$ = scope.ComputedObservableValue(() => question$.getValue().listIds, { distinctUntilChanged: true })
+  const listIds$ = scope.DistinctObservableValue(() => question$.getValue().listIds)
   followFiles(scope, listIds$, () => void loaded.reload())
 
   // ---- Tiles

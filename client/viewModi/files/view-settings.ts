@@ -42,12 +42,12 @@ export function openFilesSettings(
   )
   // Whoever leaves at once keeps the size, too.
   scope.own(saveWidth)
-  const orderBy$ = scope.ComputedObservableValue(() => findOrder(settings()), { distinctUntilChanged: true })
+  const orderBy$ = scope.DistinctObservableValue(() => findOrder(settings()))
   const orderAs = ({ key, direction }: Pick<OrderOption, 'key' | 'direction'>) =>
     save({ filesOrderBy: [{ key, direction }] })
   return {
     width$,
-    groupBy$: scope.ComputedObservableValue(() => findGrouping(settings(), options), { distinctUntilChanged: true }),
+    groupBy$: scope.DistinctObservableValue(() => findGrouping(settings(), options)),
     orderBy$,
     onGroupBy(option: GroupingOption | null) {
       if ((option?.key ?? null) !== (findGrouping(settings(), options)?.key ?? null))

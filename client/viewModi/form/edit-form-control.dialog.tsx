@@ -87,7 +87,7 @@ export const EditFormControlDialog = defineDialog<EditControlInput, FormControl 
     const mayCreateAtFirst$ = scope.ComputedObservableValue(mayCreate)
     const control$ = ObservableValue(isNew ? withNewField(before) : before)
     const begun = peek(control$)
-    const type$ = scope.ComputedObservableValue(() => control$.getValue().type, { distinctUntilChanged: true })
+    const type$ = scope.DistinctObservableValue(() => control$.getValue().type)
     const form = makeForm(scope)
     const { send, renderFailure } = makeSending(scope)
 

@@ -28,13 +28,12 @@ export function openMarkedEntries(
 
 /** Makes the tree: the field that the view names, else the first. The list screen offers to create it before. */
 const followSubentriesElement = (scope: Scope, { listElements$, view }: ListViewContext) =>
-  scope.ComputedObservableValue(
+  scope.DistinctObservableValue(
     [listElements$, view.settings$ as Observable<{ subentriesElementShortId?: string }>],
     (elements, { subentriesElementShortId }) => {
       const all = elements.filter(({ elementcategory }) => elementcategory === elementcategoriesByName.Subentries.id)
       return (all.find(({ shortId }) => shortId && shortId === subentriesElementShortId) ?? all[0]) as ListElement
     },
-    { distinctUntilChanged: true },
   )
 
 /** Those that are part of the tree, and the others. */

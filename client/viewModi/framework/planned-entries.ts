@@ -33,7 +33,7 @@ export function followPlanned(
 ): Observable<PartialResult<readonly ListEntry[]>> {
   const store = scope.service('TavrikStore')
   const planned$ = ObservableValue<PartialResult<readonly ListEntry[]>>(partialResult([]))
-  const asked$ = scope.ComputedObservableValue(() => question$.getValue(), { distinctUntilChanged: true })
+  const asked$ = scope.DistinctObservableValue(() => question$.getValue())
 
   const load = keepTrying(scope, async () => {
     const asked = peek(asked$)

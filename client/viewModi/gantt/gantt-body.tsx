@@ -122,19 +122,16 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
       return drag?.moving.has(row$.getValue().uuid) ? drag : null
     })
     /** With the own days as they would be after the drop. */
-    const hull$ = scope.ComputedObservableValue(
-      (): DaySpan | null => {
-        const [{ entry, uuid }, index, drag] = [row$.getValue(), index$.getValue(), dragOfRow$.getValue()]
-        if (!index.hasBranch(uuid)) return null
-        const own = index.getDays(entry)
-        const moved = own && {
-          firstDay: own.firstDay + (drag && drag.mode !== 'endDate' ? drag.days : 0),
-          lastDay: own.lastDay + (drag && drag.mode !== 'startDate' ? drag.days : 0),
-        }
-        return hullOf([moved, index.getHullBelow(uuid)])
-      },
-      { distinctUntilChanged: true },
-    )
+    const hull$ = scope.DistinctObservableValue((): DaySpan | null => {
+      const [{ entry, uuid }, index, drag] = [row$.getValue(), index$.getValue(), dragOfRow$.getValue()]
+      if (!index.hasBranch(uuid)) return null
+      const own = index.getDays(entry)
+      const moved = own && {
+        firstDay: own.firstDay + (drag && drag.mode !== 'endDate' ? drag.days : 0),
+        lastDay: own.lastDay + (drag && drag.mode !== 'startDate' ? drag.days : 0),
+      }
+      return hullOf([moved, index.getHullBelow(uuid)])
+    })
     const renderGrips = () =>
       gantt.canEdit$.getValue() && (
         <>
@@ -353,16 +350,13 @@ export const GanttBody = component<GanttBodyProps>('tavrikGanttViewBody', ({ gan
 
   // ---- Bars that lie out of sight
   /** By the day, since a bar can lie beside what is in sight of its column. */
-  const daysInSight$ = scope.ComputedObservableValue(
-    () => {
-      const left = axis.scrollLeft$.getValue()
-      return {
-        first: Math.floor(axis.getDay(left + axis.fixedWidth$.getValue())),
-        last: Math.ceil(axis.getDay(left + axis.viewportWidth$.getValue())) - 1,
-      }
-    },
-    { distinctUntilChanged: true },
-  )
+  const daysInSight$ = scope.DistinctObservableValue(() => {
+    const left = axis.scrollLeft$.getValue()
+    return {
+      first: Math.floor(axis.getDay(left + axis.fixedWidth$.getValue())),
+      last: Math.ceil(axis.getDay(left + axis.viewportWidth$.getValue())) - 1,
+    }
+  })
   const Marks = component('tavrikGanttViewMarks', () => () => {
     const { first, last } = daysInSight$.getValue()
     const index = index$.getValue()

@@ -44,9 +44,7 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   const toasts = scope.service('ToastService')
   const confirm = scope.service('TavrikConfirmService')
   const listId = peek(list$).id
-  const settings$ = scope.ComputedObservableValue(() => readGanttSettings(view.settings$.getValue()), {
-    distinctUntilChanged: true,
-  })
+  const settings$ = scope.DistinctObservableValue(() => readGanttSettings(view.settings$.getValue()))
   const fields = followGanttFields(scope, listElements$, view.settings$)
   const { dateElement$, subentriesElement$, dependenciesElement$ } = fields
   function saveSettings(settings: Partial<GanttSettings>): void {
@@ -62,10 +60,9 @@ export function makeGanttController(scope: Scope, context: ListViewContext) {
   // ---- Entries
   const { entries, connected$, unconnected$ } = openTreeEntries(scope, context, subentriesElement$)
   const planned$ = followPlannedDates(scope, { listId, axis, dateElement$, entries$: connected$ })
-  const indexFields$ = scope.ComputedObservableValue(
+  const indexFields$ = scope.DistinctObservableValue(
     [dateElement$, subentriesElement$, dependenciesElement$, timezone$],
     (date, subentries, dependencies, timezone) => ({ date, subentries, dependencies, timezone }),
-    { distinctUntilChanged: true },
   )
   const index$ = ObservableValue<EntryIndex>(makeEntryIndex(peek(indexFields$)))
   let indexed = peek(indexFields$)

@@ -85,20 +85,14 @@ export function followGanttFields(
     find: (elements: readonly ListElement[], settings: ViewSettings) => T,
   ) => {
     let known: T | undefined
-    return scope.ComputedObservableValue(
-      [listElements$, settings$],
-      (elements, settings) => {
-        known = find(elements, settings) ?? known
-        return known as NonNullable<T>
-      },
-      { distinctUntilChanged: true },
-    )
+    return scope.DistinctObservableValue([listElements$, settings$], (elements, settings) => {
+      known = find(elements, settings) ?? known
+      return known as NonNullable<T>
+    })
   }
   const chosen = (name: GanttFieldSetting) =>
-    scope.ComputedObservableValue(
-      [listElements$, settings$],
-      (elements, settings) => findGanttField(elements, settings, name),
-      { distinctUntilChanged: true },
+    scope.DistinctObservableValue([listElements$, settings$], (elements, settings) =>
+      findGanttField(elements, settings, name),
     )
   return {
     dateElement$: follow((elements, settings) => findGanttField(elements, settings, 'dateElementShortId')),

@@ -51,10 +51,9 @@ export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttV
   const taskData$ = scope.ComputedObservableValue([list$, listElements$], (list, listElements) =>
     getTaskData({ list, listElements }),
   )
-  const fields$ = scope.ComputedObservableValue(
+  const fields$ = scope.DistinctObservableValue(
     [dateElement$, assignmentsElement$, workloadElement$, taskData$, axis.timezone$],
     (date, persons, workload, taskData, timezone) => ({ date, persons, workload, taskData, timezone }),
-    { distinctUntilChanged: true },
   )
   const readTask$ = scope.ComputedObservableValue(
     [fields$],
@@ -63,27 +62,25 @@ export const GanttWorkload = component<{ gantt: GanttController }>('tavrikGanttV
         persons && readWorkloadTask(entry, { persons, ...fields }),
   )
   /** Guests learn only who shares the list itself. The tasks name all others who have work in it. */
-  const busy$ = scope.ComputedObservableValue(
+  const busy$ = scope.DistinctObservableValue(
     [gantt.shownEntries$, assignmentsElement$],
     (entries, persons): readonly PublicUser[] =>
       uniqBy(
         entries.flatMap(entry => (persons && (readValue(entry, persons, 'persons_sort') as PublicUser[] | null)) ?? []),
         ({ id }) => id,
       ),
-    { distinctUntilChanged: true },
   )
   const rows$ = scope.ComputedObservableValue([people$, busy$], (people, busy) => [
     ...uniqBy([...people, ...busy], ({ id }) => id).map(user => ({ ...faceOf(user), id: user.id })),
     unassignedPerson(),
   ])
-  const rules$ = scope.ComputedObservableValue(
+  const rules$ = scope.DistinctObservableValue(
     [settings$],
     ({ excludeSaturdays, excludeSundays, maxWorkloadPerDayAndUser }) => ({
       excludeSaturdays,
       excludeSundays,
       maxWorkloadPerDayAndUser,
     }),
-    { distinctUntilChanged: true },
   )
   const statistics$ = followWorkload(scope, { entries$, readTask$, daysOff$: rules$ })
 

@@ -20,17 +20,14 @@ const sequenceOf = ({ occurrence }: ListEntry) => occurrence?.sequence ?? 0
 /** By the `uuid` of the entry in whose row they lie. */
 export function followPlannedDates(scope: Scope, { listId, axis, dateElement$, entries$ }: Timeline) {
   const series$ = scope.ComputedObservableValue(() => groupBy(entries$.getValue().filter(ruleOf), ruleOf))
-  const question$ = scope.ComputedObservableValue(
-    (): PlannedQuestion | null => {
-      if (!Object.keys(series$.getValue()).length) return null
-      return {
-        sources: [{ listId, dateElementId: dateElement$.getValue().id }],
-        days: axis.daysAround$.getValue(),
-        timezone: axis.timezone$.getValue(),
-      }
-    },
-    { distinctUntilChanged: true },
-  )
+  const question$ = scope.DistinctObservableValue((): PlannedQuestion | null => {
+    if (!Object.keys(series$.getValue()).length) return null
+    return {
+      sources: [{ listId, dateElementId: dateElement$.getValue().id }],
+      days: axis.daysAround$.getValue(),
+      timezone: axis.timezone$.getValue(),
+    }
+  })
   const planned$ = followPlanned(scope, question$)
   return scope.ComputedObservableValue((): ReadonlyMap<string, readonly ListEntry[]> => {
     const planned = groupBy([...openUnderNotice(planned$.getValue())], ruleOf)

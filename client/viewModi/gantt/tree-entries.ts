@@ -34,11 +34,10 @@ function withAncestors(
 
 export function openTreeEntries(scope: Scope, context: ListViewContext, subentriesElement$: Observable<ListElement>) {
   const { filterTree$, view } = context
-  const order$ = scope.ComputedObservableValue(
+  const order$ = scope.DistinctObservableValue(
     [view.settings$, subentriesElement$],
     ({ orderBy }, { id }): readonly OrderCriterion[] =>
       Array.isArray(orderBy) && orderBy.length ? orderBy : [{ elementId: id, direction: 'asc' }],
-    { distinctUntilChanged: true },
   )
   const { all, isMatch$ } = openMarkedEntries(scope, context, order$ as never)
   /** Edited or just made: they stay in sight although the filter hides them. */

@@ -52,16 +52,11 @@ export function makeKanban(
   const listId = peek(list$).id
   const store = scope.service('TavrikStore')
   const settings$ = view.settings$ as Observable<KanbanSettings>
-  const orderBy$ = scope.ComputedObservableValue(() => readOrder(settings$.getValue(), listElements$.getValue()), {
-    distinctUntilChanged: true,
+  const orderBy$ = scope.DistinctObservableValue(() => readOrder(settings$.getValue(), listElements$.getValue()))
+  const sumOf$ = scope.DistinctObservableValue(() => {
+    const element = findByShortId(listElements$.getValue(), settings$.getValue().aggregateBy)
+    return element && canBeAddedUp(element) ? element : undefined
   })
-  const sumOf$ = scope.ComputedObservableValue(
-    () => {
-      const element = findByShortId(listElements$.getValue(), settings$.getValue().aggregateBy)
-      return element && canBeAddedUp(element) ? element : undefined
-    },
-    { distinctUntilChanged: true },
-  )
   const board: Board = openBoard(scope, { context, x$, y$, orderBy$, sumOf$ })
   const isOrdered = () => orderBy$.getValue() !== null
   const may = (permission: 'updateCategoriesSortOrder' | 'updateListElements' | 'updateListAutomations') => {

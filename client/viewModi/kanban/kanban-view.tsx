@@ -57,9 +57,7 @@ export const KanbanView = component<ListViewProps>('tavrikKanbanView', ({ contex
   const x$ = axis('sortByX')
   const y$ = axis('sortByY')
   /** Another board for other fields. The same field may be renamed, or get a category. */
-  const key$ = scope.ComputedObservableValue(() => [x$.getValue()?.uuid, y$.getValue()?.uuid].join('/'), {
-    distinctUntilChanged: true,
-  })
+  const key$ = scope.DistinctObservableValue(() => [x$.getValue()?.uuid, y$.getValue()?.uuid].join('/'))
   let isFirst = true
   const board = (key: string) => {
     const takesFocus = isFirst

@@ -27,13 +27,10 @@ const above = 35
 export const SelectionToolbar = component<ToolbarProps>('tavrikOutlineToolbar', (props, scope) => {
   const { writing } = peek(props.outline$)
   const dialogs = scope.service('TavrikUiDialogService')
-  const hasSelection$ = scope.ComputedObservableValue(
-    () => {
-      const { start, end } = writing.writing$.getValue()
-      return start !== end && writing.focused$.getValue() !== null
-    },
-    { distinctUntilChanged: true },
-  )
+  const hasSelection$ = scope.DistinctObservableValue(() => {
+    const { start, end } = writing.writing$.getValue()
+    return start !== end && writing.focused$.getValue() !== null
+  })
   /** Only while nobody draws the selection any more: it would stand in the way. */
   const isPressed$ = ObservableValue(false)
   scope.listen(writing.field, 'pointerdown', () => isPressed$.setValue(true))

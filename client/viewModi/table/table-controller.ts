@@ -63,17 +63,13 @@ export function makeTableController(scope: Scope, context: TableContext, entries
     (elements, settings, elementOrder = settings.elementOrder as readonly string[] | undefined) =>
       buildColumns(listId, elements, { ...settings, elementOrder }, tavrikIsOnMobilePhone),
   )
-  const shownKeys$ = scope.ComputedObservableValue(
-    () =>
-      allColumns$
-        .getValue()
-        .map(({ key }) => key)
-        .sort(),
-    { distinctUntilChanged: true },
+  const shownKeys$ = scope.DistinctObservableValue(() =>
+    allColumns$
+      .getValue()
+      .map(({ key }) => key)
+      .sort(),
   )
-  const wholeWidths$ = scope.ComputedObservableValue(() => settings$.getValue().wholeWidths, {
-    distinctUntilChanged: true,
-  })
+  const wholeWidths$ = scope.DistinctObservableValue(() => settings$.getValue().wholeWidths)
   // Not worked out anew for a width that somebody sets: the other columns keep still.
   const shares$ = scope.ComputedObservableValue([viewport.viewportWidth$, shownKeys$, wholeWidths$], width =>
     shareRoom(peek(allColumns$), peek(settings$), width - newColumnWidthPx),

@@ -71,7 +71,7 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
   const settings$ = view.settings$ as Observable<TableSettings>
   const decimalFormat$ = scope.ComputedObservableValue(() => cellContext$.getValue().settings.decimalFormat)
   const setting = <Name extends keyof TableSettings>(name: Name) =>
-    scope.ComputedObservableValue(() => settings$.getValue()[name], { distinctUntilChanged: true })
+    scope.DistinctObservableValue(() => settings$.getValue()[name])
 
   // ---- What the settings say, as far as the list still has those fields
   const groupBy$ = setting('groupBy')
@@ -87,14 +87,11 @@ export function makeTableData(scope: Scope, { context, entries, cellContext$, he
       return (usesTree && (trees.find(element => element.shortId === shortId) ?? trees[0])) || null
     },
   )
-  const summedColumns$ = scope.ComputedObservableValue(
-    [listElements$, settings$],
-    (elements, settings) =>
-      elements.flatMap((element): SummedColumn[] => {
-        const kind = elementConfigOf(settings, element).isHidden ? null : aggregationOf(element, settings)
-        return kind === null ? [] : [{ element, kind }]
-      }),
-    { distinctUntilChanged: true },
+  const summedColumns$ = scope.DistinctObservableValue([listElements$, settings$], (elements, settings) =>
+    elements.flatMap((element): SummedColumn[] => {
+      const kind = elementConfigOf(settings, element).isHidden ? null : aggregationOf(element, settings)
+      return kind === null ? [] : [{ element, kind }]
+    }),
   )
 
   // ---- Entries become groups

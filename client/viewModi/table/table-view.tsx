@@ -323,11 +323,10 @@ export const Table = component<TableProps>('tavrikTable', ({ context$, entries$,
   }
 
   /** Beyond the edge, by more than a rounding. */
-  const goesOn$ = scope.ComputedObservableValue(
+  const goesOn$ = scope.DistinctObservableValue(
     () =>
       !beside &&
       scroller.canvasWidth$.getValue() - scroller.scrollLeft$.getValue() - scroller.viewportWidth$.getValue() > 8,
-    { distinctUntilChanged: true },
   )
 
   return () => {

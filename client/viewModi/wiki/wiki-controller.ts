@@ -22,15 +22,13 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
   const listId = peek(list$).id
 
   // ---- Fields
-  const groupByElement$ = scope.ComputedObservableValue(
+  const groupByElement$ = scope.DistinctObservableValue(
     [listElements$, settings$],
     (elements, settings) => findGroupByElement(elements, settings) as ListElement,
-    { distinctUntilChanged: true },
   )
-  const textElement$ = scope.ComputedObservableValue(
+  const textElement$ = scope.DistinctObservableValue(
     [listElements$, settings$],
     (elements, settings) => findPageTextElement(elements, settings) as ListElement,
-    { distinctUntilChanged: true },
   )
 
   // ---- Pages. A filter leaves the groups whole, so that a page is found below the one above it.
@@ -78,13 +76,10 @@ export function makeWikiController(scope: Scope, context: ListViewContext) {
   }
 
   // ---- The open page
-  const currentId$ = scope.ComputedObservableValue(
-    () => {
-      const { name, params } = urls.state$.getValue()
-      return name === urls.getEntryStateName() ? ((params.entryAllId as string | undefined) ?? null) : null
-    },
-    { distinctUntilChanged: true },
-  )
+  const currentId$ = scope.DistinctObservableValue(() => {
+    const { name, params } = urls.state$.getValue()
+    return name === urls.getEntryStateName() ? ((params.entryAllId as string | undefined) ?? null) : null
+  })
   const current$ = scope.ComputedObservableValue([currentId$, all.entries$], (allId, entries) =>
     allId === null ? null : entries.find(({ shortId, uuid }) => shortId === allId || uuid === allId),
   )

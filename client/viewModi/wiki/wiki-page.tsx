@@ -137,7 +137,7 @@ export const WikiPage = component<WikiPageProps>('tavrikWikiEntry', ({ wiki$, en
   const copyLink = () => void copyToClipboardWithToast(location.href, scope.service('ToastService'))
 
   /** The initials stand for a photo that is on its way, or that can't be had. */
-  const authorId$ = scope.ComputedObservableValue(() => entry$.getValue().created_by, { distinctUntilChanged: true })
+  const authorId$ = scope.DistinctObservableValue(() => entry$.getValue().created_by)
   const { isGuest } = scope.service('AuthenticationService')
   const author = load(scope, [authorId$], async id =>
     // Guests are told of nobody but the people of the list.

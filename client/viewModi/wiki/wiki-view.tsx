@@ -31,7 +31,7 @@ const Wiki = component<{ wiki: WikiController }>('tavrikWiki', ({ wiki$ }, scope
   const { currentId$, current$, all } = wiki
   const width$ = ObservableValue(tavrikIsOnMobilePhone ? 0 : roomForBoth)
   const measures = directive(observeSize({ outerWidth$: width$ }))
-  const isNarrow$ = scope.ComputedObservableValue(() => width$.getValue() < roomForBoth, { distinctUntilChanged: true })
+  const isNarrow$ = scope.DistinctObservableValue(() => width$.getValue() < roomForBoth)
   /** The last one stays in sight until the next one is found. */
   const page$ = ObservableValue<ListEntry | undefined>(peek(current$) ?? undefined)
   scope.own(current$.stream(current => current && page$.setValue(current)))

@@ -197,10 +197,9 @@ export const Workload = component<WorkloadProps>('tavrikWorkload', (props, scope
   }
 
   const WorkloadRow = component<{ person: WorkloadPerson }>('tavrikWorkloadRow', ({ person$ }, scope) => {
-    const workload$ = scope.ComputedObservableValue(
+    const workload$ = scope.DistinctObservableValue(
       [person$, statistics$, axis.columns$, rules$],
       ({ id }, statistics, columns, rules) => statistics.getWorkloadOfUser(id, columns, rules),
-      { distinctUntilChanged: true },
     )
     const undated$ = scope.ComputedObservableValue(() =>
       statistics$.getValue().getUnscheduledWorkloadForUser(person$.getValue().id),

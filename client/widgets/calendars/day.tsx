@@ -30,9 +30,8 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
   const cache = scope.service('WorkspacesAndListsLiveCache')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
 
-  const filter$ = scope.ComputedObservableValue(
+  const filter$ = scope.DistinctObservableValue(
     () => settingOf<FilterTree>(widget$.getValue().settings, 'virtualFilterTree') ?? null,
-    { distinctUntilChanged: true },
   )
   const lists$ = scope.ComputedObservableValue(() => readLists(dashboard, sourceLists$.getValue()))
   const dated$ = scope.ComputedObservableValue(() => {
@@ -44,21 +43,18 @@ export const DayWidget = component<WidgetProps>('tavrikDayWidget', (props, scope
       return dateElement ? { list, listId, dateElement, filter: filterFor(list, elements) } : []
     })
   })
-  const filterByListId$ = scope.ComputedObservableValue(
-    () =>
-      isFilterEmpty(filter$.getValue())
-        ? null
-        : Object.fromEntries(dated$.getValue().map(({ listId, filter }) => [listId, filter ?? {}])),
-    { distinctUntilChanged: true },
+  const filterByListId$ = scope.DistinctObservableValue(() =>
+    isFilterEmpty(filter$.getValue())
+      ? null
+      : Object.fromEntries(dated$.getValue().map(({ listId, filter }) => [listId, filter ?? {}])),
   )
   const fields$ = scope.ComputedObservableValue([lists$], result => {
     if (!result) return null
     return mapResult(result, lists => Object.fromEntries(lists.map(({ listId, elements }) => [listId, elements])))
   })
   const data = CalendarDataLogic(scope, {
-    sources$: scope.ComputedObservableValue(
-      () => dated$.getValue().map(({ listId, dateElement }) => ({ listId, dateElementId: dateElement.id })),
-      { distinctUntilChanged: true },
+    sources$: scope.DistinctObservableValue(() =>
+      dated$.getValue().map(({ listId, dateElement }) => ({ listId, dateElementId: dateElement.id })),
     ),
     filterData$: scope.ComputedObservableValue(
       [filterByListId$],

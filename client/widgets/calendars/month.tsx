@@ -43,9 +43,8 @@ export const MonthOverviewWidget = component<WidgetProps>('tavrikMonthOverviewWi
     const all = range(startOfWeek(first, start), startOfWeek(next - 1, start) + 7)
     return { first, next, all, weeks: getCalendarWeekText(first, 'month', start) }
   })
-  const filter$ = scope.ComputedObservableValue(
+  const filter$ = scope.DistinctObservableValue(
     () => settingOf<FilterTree>(widget$.getValue().settings, 'virtualFilterTree') ?? null,
-    { distinctUntilChanged: true },
   )
   /** Lists without any date take no part. */
   const dated$ = scope.ComputedObservableValue(() => {

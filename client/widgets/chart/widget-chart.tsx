@@ -44,9 +44,7 @@ export const WidgetChart = component<WidgetChartProps>('tavrikWidgetChart', (pro
   const { formatDecimalNumber } = scope.service('FormatService')
   const users = scope.service('AuthenticationService')
   const { userPrefersReducedMotion } = scope.service('TavrikGlobalEventService')
-  const shown$: Observable<ChartData | null> = scope.ComputedObservableValue([data$], data => data, {
-    distinctUntilChanged: true,
-  })
+  const shown$: Observable<ChartData | null> = scope.DistinctObservableValue([data$], data => data)
 
   const write = (number: number, layer: number): string => {
     const listElement = shown$.getValue()?.fields?.[layer]

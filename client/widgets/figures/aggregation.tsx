@@ -10,16 +10,13 @@ import { countTasks } from './count-tasks'
 export const AggregationWidget = component<WidgetProps>('tavrikAggregationWidget', (props, scope) => {
   const { widget$, sourceLists$, width$, height$ } = props
   const dashboard = peek(props.dashboard$)
-  const question$ = scope.ComputedObservableValue(
-    () => {
-      const { settings } = widget$.getValue()
-      return {
-        filter: settingOf<FilterTree>(settings, 'virtualFilterTree') ?? null,
-        isWorkload: settingOf(settings, 'aggregateBy') !== 'count',
-      }
-    },
-    { distinctUntilChanged: true },
-  )
+  const question$ = scope.DistinctObservableValue(() => {
+    const { settings } = widget$.getValue()
+    return {
+      filter: settingOf<FilterTree>(settings, 'virtualFilterTree') ?? null,
+      isWorkload: settingOf(settings, 'aggregateBy') !== 'count',
+    }
+  })
   const { counted, figures$ } = countTasks(scope, dashboard, sourceLists$, question$)
   const formats = scope.service('FormatService')
   return () => {

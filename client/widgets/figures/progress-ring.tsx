@@ -10,19 +10,16 @@ import { getCombinedVirtualFilter, type RingSettings } from './due-filter'
 export const ProgressRingWidget = component<WidgetProps>('tavrikProgressRingWidget', (props, scope) => {
   const { widget$, sourceLists$, width$, height$ } = props
   const dashboard = peek(props.dashboard$)
-  const question$ = scope.ComputedObservableValue(
-    () => {
-      const settings = (widget$.getValue().settings ?? {}) as RingSettings
-      const virtualElements = dashboard.virtualElements$.getValue() ?? []
-      const hasHours = virtualElements.some(({ resourceRole }) => resourceRole === 'workload')
-      return {
-        filter: getCombinedVirtualFilter(settings, virtualElements),
-        isWorkload: hasHours && settings.aggregationId === 'workload',
-        hasTime: Boolean(settings.dueFilter),
-      }
-    },
-    { distinctUntilChanged: true },
-  )
+  const question$ = scope.DistinctObservableValue(() => {
+    const settings = (widget$.getValue().settings ?? {}) as RingSettings
+    const virtualElements = dashboard.virtualElements$.getValue() ?? []
+    const hasHours = virtualElements.some(({ resourceRole }) => resourceRole === 'workload')
+    return {
+      filter: getCombinedVirtualFilter(settings, virtualElements),
+      isWorkload: hasHours && settings.aggregationId === 'workload',
+      hasTime: Boolean(settings.dueFilter),
+    }
+  })
   const { counted, figures$ } = countTasks(scope, dashboard, sourceLists$, question$)
   const open = () => showEntriesOf(dashboard, peek(question$).filter, null, peek(sourceLists$))
 

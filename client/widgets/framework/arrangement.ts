@@ -64,9 +64,7 @@ export function openArrangement(scope: Scope, { stored$, alwaysCompact$, save }:
       if (!isEqual(merged, next)) saveSoon()
     }),
   )
-  const tiles$ = scope.ComputedObservableValue(() => arrange(widgets$.getValue().map(readTile)), {
-    distinctUntilChanged: true,
-  })
+  const tiles$ = scope.DistinctObservableValue(() => arrange(widgets$.getValue().map(readTile)))
 
   function change(widgets: readonly WidgetRecord[]): void {
     widgets$.setValue(widgets)

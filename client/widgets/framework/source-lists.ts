@@ -28,12 +28,10 @@ export function followSourceLists(
 ): Observable<readonly List[]> {
   if (kind === 'listView') return supportedLists$
   const { filterListsThatMatchSourceFilter } = scope.service('UserViewSourceSelectionService')
-  return scope.ComputedObservableValue(
-    () =>
-      filterListsThatMatchSourceFilter({
-        lists: supportedLists$.getValue(),
-        sourceFilter: sourceFilterOf(widget$.getValue().settings, defaultSourceFilter$.getValue()),
-      }),
-    { distinctUntilChanged: true },
+  return scope.DistinctObservableValue(() =>
+    filterListsThatMatchSourceFilter({
+      lists: supportedLists$.getValue(),
+      sourceFilter: sourceFilterOf(widget$.getValue().settings, defaultSourceFilter$.getValue()),
+    }),
   )
 }

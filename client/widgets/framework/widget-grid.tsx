@@ -109,14 +109,10 @@ export const WidgetGrid = component<WidgetGridProps>(
     }
     const width$ = ObservableValue(usualWidthPx)
     // Where widgets can be moved, they stand as they are stored.
-    const isWidened$ = scope.ComputedObservableValue(() => tavrikIsOnMobile && width$.getValue() < usualWidthPx, {
-      distinctUntilChanged: true,
-    })
+    const isWidened$ = scope.DistinctObservableValue(() => tavrikIsOnMobile && width$.getValue() < usualWidthPx)
     // Where one stands below the other, each has the height that it was given.
-    const rowHeight$ = scope.ComputedObservableValue(
-      () =>
-        width$.getValue() < minWidthPx ? rowHeight : fitRowHeight(tiles$.getValue(), windowHeight$.getValue() ?? 0),
-      { distinctUntilChanged: true },
+    const rowHeight$ = scope.DistinctObservableValue(() =>
+      width$.getValue() < minWidthPx ? rowHeight : fitRowHeight(tiles$.getValue(), windowHeight$.getValue() ?? 0),
     )
     const takesGrid = directive((element: HTMLElement) => {
       grid = element

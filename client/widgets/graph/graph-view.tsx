@@ -32,9 +32,8 @@ export const GraphView = component<ListViewProps>('tavrikGraphView', ({ context$
   const formats = scope.service('FormatService')
   const settings$ = view.settings$ as Observable<GraphSettings>
   const isUntouched$ = ObservableValue(true)
-  const graph$ = scope.ComputedObservableValue(
-    () => readGraphSettings(settings$.getValue(), listElements$.getValue(), isUntouched$.getValue()),
-    { distinctUntilChanged: true },
+  const graph$ = scope.DistinctObservableValue(() =>
+    readGraphSettings(settings$.getValue(), listElements$.getValue(), isUntouched$.getValue()),
   )
   const hasCount$ = ObservableValue(false)
   const save = (settings: GraphSettings) => {

@@ -21,9 +21,7 @@ export const UserGroupedPieChartView = component<PersonalViewProps>(
       layOutSunburst(tree$.getValue()?.groups ?? [], measure$.getValue()),
     )
     /** The axes are made anew whenever lists or fields are; the chosen group stays as long as they mean the same. */
-    const levels$ = scope.ComputedObservableValue(() => chart.chosen$.getValue().map(({ key }) => key), {
-      distinctUntilChanged: true,
-    })
+    const levels$ = scope.DistinctObservableValue(() => chart.chosen$.getValue().map(({ key }) => key))
     scope.own(levels$.onChange(() => selected$.setValue([])))
 
     function select({ path }: TreeGroup): void {

@@ -109,16 +109,13 @@ export const DashboardHome = component('tavrikUserDashboard', (_, scope) => {
   // The same ones for as long as the screen lives, but for their titles, which follow the language.
   let usual: readonly WidgetRecord[] | undefined
   const uuid = authentication.currentUser?.uuid ?? createUUID()
-  const stored$ = scope.ComputedObservableValue(
-    (): readonly WidgetRecord[] => {
-      const stored = authentication.userSettings$.getValue().projectsDashboardWidgets
-      if (stored) return migrateWidgets(stored)
-      const inLanguage = makeUsual(uuid, makeDefaultWidgets())
-      if (!isEqual(usual, inLanguage)) usual = inLanguage
-      return usual as readonly WidgetRecord[]
-    },
-    { distinctUntilChanged: true },
-  )
+  const stored$ = scope.DistinctObservableValue((): readonly WidgetRecord[] => {
+    const stored = authentication.userSettings$.getValue().projectsDashboardWidgets
+    if (stored) return migrateWidgets(stored)
+    const inLanguage = makeUsual(uuid, makeDefaultWidgets())
+    if (!isEqual(usual, inLanguage)) usual = inLanguage
+    return usual as readonly WidgetRecord[]
+  })
   const dashboard = openManyListsDashboard(scope, {
     lists$: selection.lists$,
     organizationId$: scope.ComputedObservableValue(() =>

@@ -71,17 +71,14 @@ export const ListDashboard = component<ListViewProps>('tavrikWidgetsView', ({ co
   const isFixed$ = scope.ComputedObservableValue(() => view.settings$.getValue().readOnlyGrid === true)
   const host = openDashboardHost(scope, {
     dashboard,
-    stored$: scope.ComputedObservableValue(
-      (): readonly WidgetRecord[] => {
-        const { widgets } = view.settings$.getValue()
-        if (Array.isArray(widgets)) return widgets
-        const given = { list: peek(list$), listElements: peek(listElements$) }
-        usual ??= makeUsual(view.uuid, appConfig.getInContext('defaultListDashboardWidgets', given) ?? [])
-        view.usualWidgets = [...usual]
-        return usual
-      },
-      { distinctUntilChanged: true },
-    ),
+    stored$: scope.DistinctObservableValue((): readonly WidgetRecord[] => {
+      const { widgets } = view.settings$.getValue()
+      if (Array.isArray(widgets)) return widgets
+      const given = { list: peek(list$), listElements: peek(listElements$) }
+      usual ??= makeUsual(view.uuid, appConfig.getInContext('defaultListDashboardWidgets', given) ?? [])
+      view.usualWidgets = [...usual]
+      return usual
+    }),
     alwaysCompact$,
     isFixed$,
     save: widgets => save({ widgets }),

@@ -19,9 +19,8 @@ interface Input {
 export const followListFields = (scope: Scope, lists$: Observable<readonly List[]>) =>
   followFieldsOfLists(
     scope,
-    scope.ComputedObservableValue(
-      () => lists$.getValue().flatMap(({ id, isBuilding }) => (id === undefined || isBuilding ? [] : id)),
-      { distinctUntilChanged: true },
+    scope.DistinctObservableValue(() =>
+      lists$.getValue().flatMap(({ id, isBuilding }) => (id === undefined || isBuilding ? [] : id)),
     ),
   )
 

@@ -25,16 +25,13 @@ export const UserWidgetsView = component<PersonalViewProps>('tavrikUserWidgetsVi
 
   // The same ones for as long as the screen lives.
   let usual: readonly WidgetRecord[] | undefined
-  const stored$ = scope.ComputedObservableValue(
-    (): readonly WidgetRecord[] => {
-      const stored = settings$.getValue().widgets
-      if (Array.isArray(stored)) return migrateWidgets(stored)
-      usual ??= makeUsual(view.uuid, appConfig.getInContext('defaultUserDashboardWidgets', { view }) ?? [])
-      view.usualWidgets = [...usual]
-      return usual
-    },
-    { distinctUntilChanged: true },
-  )
+  const stored$ = scope.DistinctObservableValue((): readonly WidgetRecord[] => {
+    const stored = settings$.getValue().widgets
+    if (Array.isArray(stored)) return migrateWidgets(stored)
+    usual ??= makeUsual(view.uuid, appConfig.getInContext('defaultUserDashboardWidgets', { view }) ?? [])
+    view.usualWidgets = [...usual]
+    return usual
+  })
   const isFixed$ = scope.ComputedObservableValue(
     () => !canEdit$.getValue() || settings$.getValue().readOnlyGrid === true,
   )
@@ -50,9 +47,8 @@ export const UserWidgetsView = component<PersonalViewProps>('tavrikUserWidgetsVi
         workspace$.getValue()?.organizationId ??
         (selection.isAllOrganizationsEnabled() ? null : selection.selectedOrganizationId$.getValue()),
     ),
-    defaultSourceFilter$: scope.ComputedObservableValue(
+    defaultSourceFilter$: scope.DistinctObservableValue(
       () => (settings$.getValue().sourceFilter as SourceFilter | undefined) ?? getDefaultSourceFilter(),
-      { distinctUntilChanged: true },
     ),
   })
   const host = openDashboardHost(scope, {

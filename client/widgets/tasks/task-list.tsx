@@ -30,14 +30,12 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
   const dashboard = peek(props.dashboard$)
   const virtual = scope.service('VirtualElementsService')
   const cache = scope.service('WorkspacesAndListsLiveCache')
-  const settings$ = scope.ComputedObservableValue(
-    () =>
-      readTaskSettings(
-        (widget$.getValue().settings ?? {}) as TaskListSettings,
-        dashboard.virtualElements$.getValue() ?? [],
-        virtual.normalizeVirtualElementKey,
-      ),
-    { distinctUntilChanged: true },
+  const settings$ = scope.DistinctObservableValue(() =>
+    readTaskSettings(
+      (widget$.getValue().settings ?? {}) as TaskListSettings,
+      dashboard.virtualElements$.getValue() ?? [],
+      virtual.normalizeVirtualElementKey,
+    ),
   )
 
   const days = followDays(scope)

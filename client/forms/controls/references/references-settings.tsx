@@ -30,15 +30,12 @@ export const ReferencesControlSettings = component<ControlSettingsProps>(
     const dialogs = scope.service('TavrikUiDialogService')
     const { allListsById$ } = scope.service('WorkspacesAndListsLiveCache')
     const publicRole = makePublicRole(scope)
-    const target$ = scope.ComputedObservableValue(
-      (): List | undefined => {
-        const { childList, childListUUID } = control$.getValue().element?.elementData ?? {}
-        return Object.values(allListsById$.getValue()).find(
-          list => list && (list.uuid === childListUUID || (!childListUUID && list.id === childList?.id)),
-        )
-      },
-      { distinctUntilChanged: true },
-    )
+    const target$ = scope.DistinctObservableValue((): List | undefined => {
+      const { childList, childListUUID } = control$.getValue().element?.elementData ?? {}
+      return Object.values(allListsById$.getValue()).find(
+        list => list && (list.uuid === childListUUID || (!childListUUID && list.id === childList?.id)),
+      )
+    })
     const filters$ = ObservableValue<readonly ListFilter[]>([])
     const forms$ = ObservableValue<readonly ListView[]>([])
     const elements$ = ObservableValue<readonly ListElement[]>([])

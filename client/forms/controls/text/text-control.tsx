@@ -44,7 +44,7 @@ export const TextControl = component<ControlProps>('tavrikFormViewTextInputContr
     const [{ RichTextEditor }] = await Promise.all([import('#client/rich-text'), loadAreas(scope)])
     Editor$.setValue(RichTextEditor as never)
   }
-  const needsEditor$ = scope.ComputedObservableValue(() => textType() !== 'plain', { distinctUntilChanged: true })
+  const needsEditor$ = scope.DistinctObservableValue(() => textType() !== 'plain')
   scope.own(
     needsEditor$.stream(isNeeded => {
       if (isNeeded) keepTrying(scope, loadEditor)()

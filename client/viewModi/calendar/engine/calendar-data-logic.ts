@@ -54,9 +54,7 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   // `CalendarBody` names the lists without fields.
   const listElementsByListId$ = scope.ComputedObservableValue([fields$], openUnderNotice<FieldsByListId>)
   const range$ = ObservableValue.withOptions<DaySpan | null>(null, { distinctUntilChanged: true })
-  const timezone$ = scope.ComputedObservableValue(() => currentUser$.getValue()?.timezone, {
-    distinctUntilChanged: true,
-  })
+  const timezone$ = scope.DistinctObservableValue(() => currentUser$.getValue()?.timezone)
   const zone$ = scope.ComputedObservableValue([timezone$], getZone)
   const loaded = keepLoadedEntries()
   const external = followExternalEvents(scope, inputs.externalCalendars$ ?? ObservableValue(null), range$, zone$)
@@ -70,13 +68,10 @@ export function CalendarDataLogic(scope: Scope, inputs: CalendarInputs) {
   const error$ = ObservableValue<TavrikError | null>(null)
   const isLoading$ = ObservableValue.withOptions(false, { distinctUntilChanged: true })
   /** A hidden source shows nothing, and nobody listens for it. Its colour is no reason to load anything. */
-  const asked$ = scope.ComputedObservableValue(
-    [sources$],
-    sources =>
-      (sources ?? [])
-        .filter(({ visible }) => visible !== false)
-        .map(({ listId, dateElementId, filter = null }) => ({ listId, dateElementId, filter })),
-    { distinctUntilChanged: true },
+  const asked$ = scope.DistinctObservableValue([sources$], sources =>
+    (sources ?? [])
+      .filter(({ visible }) => visible !== false)
+      .map(({ listId, dateElementId, filter = null }) => ({ listId, dateElementId, filter })),
   )
 
   async function loadMonth({ firstDay, lastDay }: DaySpan): Promise<void> {

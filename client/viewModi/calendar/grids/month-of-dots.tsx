@@ -11,14 +11,11 @@ const maxDots = 3
 export const MonthOfDots = component<GridProps>('tavrikCalendarMonthOfDots', ({ context$ }, scope) => {
   const { host, drags, items, today$, startOfTheWeek$ } = peek(context$)
   const { selectedDay$, data } = host
-  const days$ = scope.ComputedObservableValue(
-    () => {
-      const start = startOfWeek(startOfMonth(selectedDay$.getValue()), startOfTheWeek$.getValue())
-      const weeks = Math.ceil((startOfNextMonth(selectedDay$.getValue()) - start) / 7)
-      return Array.from({ length: 7 * weeks }, (_, index) => start + index)
-    },
-    { distinctUntilChanged: true },
-  )
+  const days$ = scope.DistinctObservableValue(() => {
+    const start = startOfWeek(startOfMonth(selectedDay$.getValue()), startOfTheWeek$.getValue())
+    const weeks = Math.ceil((startOfNextMonth(selectedDay$.getValue()) - start) / 7)
+    return Array.from({ length: 7 * weeks }, (_, index) => start + index)
+  })
   scope.own(
     ObservableValue.stream([days$], days =>
       data.range$.setValue({ firstDay: days[0] as number, lastDay: days.at(-1) as number }),

@@ -55,15 +55,12 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
   const { selectedDay$, data } = host
   const { userSettings$ } = scope.service('AuthenticationService')
 
-  const shown$ = scope.ComputedObservableValue(
-    (): DaySpan => {
-      const selected = selectedDay$.getValue()
-      if (mode$.getValue() === 'day') return { firstDay: selected, lastDay: selected }
-      const firstDay = startOfWeek(selected, startOfTheWeek$.getValue())
-      return { firstDay, lastDay: firstDay + 6 }
-    },
-    { distinctUntilChanged: true },
-  )
+  const shown$ = scope.DistinctObservableValue((): DaySpan => {
+    const selected = selectedDay$.getValue()
+    if (mode$.getValue() === 'day') return { firstDay: selected, lastDay: selected }
+    const firstDay = startOfWeek(selected, startOfTheWeek$.getValue())
+    return { firstDay, lastDay: firstDay + 6 }
+  })
   /** A phone tells beside one day which others of its week hold something. */
   const isWeekKnown = tavrikIsOnMobilePhone
   scope.own(
@@ -110,13 +107,10 @@ export const CalendarTimeGrid = component<TimeGridProps>('tavrikCalendarTimeGrid
   const height$ = ObservableValue(0)
   const headHeight$ = ObservableValue(0)
   /** In steps, so that a scroll renders little. */
-  const visible$ = scope.ComputedObservableValue(
-    () => {
-      const top = Math.round(scrollTop$.getValue() / minuteStep) * minuteStep
-      return { from: top, to: top + height$.getValue() - headHeight$.getValue() }
-    },
-    { distinctUntilChanged: true },
-  )
+  const visible$ = scope.DistinctObservableValue(() => {
+    const top = Math.round(scrollTop$.getValue() / minuteStep) * minuteStep
+    return { from: top, to: top + height$.getValue() - headHeight$.getValue() }
+  })
   let reached: number | undefined
   /** Where not all days fit, the first one in sight is the selected one. */
   function selectFirstInSight(): void {

@@ -17,9 +17,8 @@ export const CalendarWeekPlanner = component<GridProps>('tavrikCalendarWeekPlann
   const context = peek(context$)
   const { host, drags, items, wishesForToday$, startOfTheWeek$ } = context
   const { selectedDay$, data } = host
-  const firstDay$ = scope.ComputedObservableValue(
-    () => startOfWeek(selectedDay$.getValue(), startOfTheWeek$.getValue()),
-    { distinctUntilChanged: true },
+  const firstDay$ = scope.DistinctObservableValue(() =>
+    startOfWeek(selectedDay$.getValue(), startOfTheWeek$.getValue()),
   )
   const showsAll$ = ObservableValue(false)
   scope.own(

@@ -75,13 +75,10 @@ export function designForm(scope: Scope, { view, list$, listElements$ }: ListVie
       if (left.length < peek(madeElements$).length) madeElements$.setValue(left)
     }),
   )
-  const pages$ = scope.ComputedObservableValue(
-    () => {
-      const listElements = [...madeElements$.getValue(), ...listElements$.getValue()]
-      return readPages({ settings: settings$.getValue(), list: list$.getValue(), listElements }, text)
-    },
-    { distinctUntilChanged: true },
-  )
+  const pages$ = scope.DistinctObservableValue(() => {
+    const listElements = [...madeElements$.getValue(), ...listElements$.getValue()]
+    return readPages({ settings: settings$.getValue(), list: list$.getValue(), listElements }, text)
+  })
   const successPage$ = scope.ComputedObservableValue(() => readSuccessPage(settings$.getValue().successPage, text))
   const isReadOnly$ = scope.ComputedObservableValue(
     () =>

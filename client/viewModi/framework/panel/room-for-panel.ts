@@ -16,8 +16,6 @@ const minWidthPx = 740
  */
 export function roomForPanel(scope: Scope): { hasRoom$: Observable<boolean>; measures: ReturnType<typeof directive> } {
   const width$ = ObservableValue(0)
-  const hasRoom$ = scope.ComputedObservableValue(() => !tavrikIsOnMobilePhone && width$.getValue() >= minWidthPx, {
-    distinctUntilChanged: true,
-  })
+  const hasRoom$ = scope.DistinctObservableValue(() => !tavrikIsOnMobilePhone && width$.getValue() >= minWidthPx)
   return { hasRoom$, measures: directive(observeSize({ width$ })) }
 }

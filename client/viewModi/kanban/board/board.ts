@@ -162,19 +162,16 @@ export function openBoard(scope: Scope, { context, x$, y$, orderBy$, sumOf$ }: B
     return [...tracks.values()]
   }
   const tracks = (axis: BoardAxis, element$: Observable<ListElement | undefined>) =>
-    scope.ComputedObservableValue(
-      (): readonly Track[] => {
-        const element = element$.getValue()
-        if (!element) return [onlySection]
-        const present = filled(axis)
-        const hidden = hidden$.getValue()
-        const shown = new Set(filled(axis, 'filteredTotal').map(({ key }) => key))
-        return arrangeTracks({ arranged: arranged$[axis].getValue(), element, filled: present }).filter(
-          ({ key }) => !hidden.has(`${axis} ${key}`) || shown.has(key),
-        )
-      },
-      { distinctUntilChanged: true },
-    )
+    scope.DistinctObservableValue((): readonly Track[] => {
+      const element = element$.getValue()
+      if (!element) return [onlySection]
+      const present = filled(axis)
+      const hidden = hidden$.getValue()
+      const shown = new Set(filled(axis, 'filteredTotal').map(({ key }) => key))
+      return arrangeTracks({ arranged: arranged$[axis].getValue(), element, filled: present }).filter(
+        ({ key }) => !hidden.has(`${axis} ${key}`) || shown.has(key),
+      )
+    })
   const columns$ = tracks('x', x$)
   const sections$ = tracks('y', y$)
 

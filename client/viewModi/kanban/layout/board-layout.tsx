@@ -75,9 +75,8 @@ export const BoardLayout = component<BoardLayoutProps<LayoutTrack, LayoutTrack>>
     const layout = peek(props.layout$)
     const { renderCell, renderSection, renderEnd, renderBelow } = props
     const { logic, viewport, columns$, sections$, columnWidth$, rowHeights$, cells$ } = layout
-    const activeColumn$ = scope.ComputedObservableValue(
-      () => Math.round(logic.scrollLeft$.getValue() / (columnWidth$.getValue() || 1)),
-      { distinctUntilChanged: true },
+    const activeColumn$ = scope.DistinctObservableValue(() =>
+      Math.round(logic.scrollLeft$.getValue() / (columnWidth$.getValue() || 1)),
     )
     const attach = directive<HTMLElement>(
       nativeScrolling(scope, logic, viewport),

@@ -82,23 +82,20 @@ export function makeBoardLayout<Column extends LayoutTrack, Section extends Layo
   const keyOf = (column: Column, section: Section) => `${section.key}/${column.key}`
 
   /** Which sections are in sight, both included. Their heights differ much. */
-  const shownSections$ = scope.ComputedObservableValue(
-    () => {
-      const heights = rowHeights$.getValue()
-      const top = logic.scrollTop$.getValue() - ahead
-      const bottom = logic.scrollTop$.getValue() + viewport.viewportHeight$.getValue() + ahead
-      let [y, first, last] = [0, heights.length, -1]
-      for (const [index, height] of heights.entries()) {
-        if (y + height > top && y < bottom) {
-          first = Math.min(first, index)
-          last = index
-        }
-        y += height
+  const shownSections$ = scope.DistinctObservableValue(() => {
+    const heights = rowHeights$.getValue()
+    const top = logic.scrollTop$.getValue() - ahead
+    const bottom = logic.scrollTop$.getValue() + viewport.viewportHeight$.getValue() + ahead
+    let [y, first, last] = [0, heights.length, -1]
+    for (const [index, height] of heights.entries()) {
+      if (y + height > top && y < bottom) {
+        first = Math.min(first, index)
+        last = index
       }
-      return { first, last }
-    },
-    { distinctUntilChanged: true },
-  )
+      y += height
+    }
+    return { first, last }
+  })
 
   const cellsInSight$ = scope.ComputedObservableValue((): BoardCellPlace<Column, Section>[] => {
     const columns = columns$.getValue()

@@ -89,13 +89,12 @@ export function makeMindmap(scope: Scope, given: ListViewContext) {
     return entries.filter(({ uuid }) => shown.has(uuid))
   })
   reportVisibleEntries(scope, context, all, visible$)
-  const least$ = scope.ComputedObservableValue(
+  const least$ = scope.DistinctObservableValue(
     [view.settings$],
     ({ maxCanvasWidth, maxCanvasHeight }: MindmapSettings) => ({
       width: maxCanvasWidth || 5000,
       height: maxCanvasHeight || 2500,
     }),
-    { distinctUntilChanged: true },
   )
   const surface = makeSurface(scope, {
     size$: least$,

@@ -69,10 +69,9 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
   )
 
   // ---- The drawing: as it is stored, with what is on its way there.
-  const stored$ = scope.ComputedObservableValue(
+  const stored$ = scope.DistinctObservableValue(
     [element$],
     (element): unknown => element?.elementData?.mindmapData ?? null,
-    { distinctUntilChanged: true },
   )
   /** It is never written over then. */
   const isUnreadable$ = scope.ComputedObservableValue([stored$], stored => stored !== null && !isFormerMap(stored))
@@ -158,9 +157,7 @@ export function makeFormerMindmap(scope: Scope, given: ListViewContext) {
   reportVisibleEntries(scope, context, all, visible$)
   const initialZoom = (peek(settings$) as FormerSettings).zoomFactor
   const surface = makeSurface(scope, {
-    size$: scope.ComputedObservableValue([map$], map => ({ width: areaOf(map).x, height: areaOf(map).y }), {
-      distinctUntilChanged: true,
-    }),
+    size$: scope.DistinctObservableValue([map$], map => ({ width: areaOf(map).x, height: areaOf(map).y })),
     reach$: scene.reach$,
     extent$: scene.extent$,
     // Its corner stands in the middle of the ground.

@@ -32,18 +32,15 @@ export const MapNode = component<MapNodeProps>('tavrikMindmapNode', ({ host$, id
     return last
   })
   const entry$: Observable<ListEntry> = scope.ComputedObservableValue(() => node$.getValue().entry)
-  const place$ = scope.ComputedObservableValue(
-    () => {
-      const { center, zoom } = canvas$.getValue()
-      const spot: Point = scene.spots$.getValue().get(id) ?? usualOffset
-      return {
-        left: center.x + Math.round(spot.x * zoom),
-        top: center.y + Math.round(spot.y * zoom),
-        isRight: spot.x > 0,
-      }
-    },
-    { distinctUntilChanged: true },
-  )
+  const place$ = scope.DistinctObservableValue(() => {
+    const { center, zoom } = canvas$.getValue()
+    const spot: Point = scene.spots$.getValue().get(id) ?? usualOffset
+    return {
+      left: center.x + Math.round(spot.x * zoom),
+      top: center.y + Math.round(spot.y * zoom),
+      isRight: spot.x > 0,
+    }
+  })
   const line$ = scope.ComputedObservableValue(() => host.lineOf(node$.getValue()))
   const sprout$ = scope.ComputedObservableValue(() => {
     const sprout = host.pulling?.sprout$.getValue()

@@ -57,20 +57,17 @@ export const MapNavigator = component<NavigatorProps>('tavrikMindmapNavigator', 
 
   // ---- The frame
   const perUnit = () => ({ x: size.width / area$.getValue().width, y: size.height / area$.getValue().height })
-  const frame$ = scope.ComputedObservableValue(
-    () => {
-      const { x, y, width, height } = sight$.getValue()
-      const scale = perUnit()
-      const root = surface.root
-      return {
-        left: `${Math.round((x - root.width / 2) * scale.x + size.width / 2)}px`,
-        top: `${Math.round((y - root.height / 2) * scale.y + size.height / 2)}px`,
-        width: `${Math.round(width * scale.x)}px`,
-        height: `${Math.round(height * scale.y)}px`,
-      }
-    },
-    { distinctUntilChanged: true },
-  )
+  const frame$ = scope.DistinctObservableValue(() => {
+    const { x, y, width, height } = sight$.getValue()
+    const scale = perUnit()
+    const root = surface.root
+    return {
+      left: `${Math.round((x - root.width / 2) * scale.x + size.width / 2)}px`,
+      top: `${Math.round((y - root.height / 2) * scale.y + size.height / 2)}px`,
+      width: `${Math.round(width * scale.x)}px`,
+      height: `${Math.round(height * scale.y)}px`,
+    }
+  })
 
   function press(event: PointerEvent): void {
     if (event.button !== 0) return

@@ -98,34 +98,27 @@ export function makeScene(scope: Scope, { nodes$, offsets$, folded$ }: MapSource
     },
     /** A node is in sight when any of the way from its parent to it is. */
     followSight(sight$: Observable<NodeBox>): Observable<readonly string[]> {
-      const around$ = scope.ComputedObservableValue(
-        [sight$],
-        ({ x, y, width, height }): NodeBox => {
-          const down = (value: number) => Math.floor(value / scrollStep) * scrollStep
-          return {
-            x: down(x) - margin,
-            y: down(y) - margin,
-            width: width + 2 * margin + scrollStep,
-            height: height + 2 * margin + scrollStep,
+      const around$ = scope.DistinctObservableValue([sight$], ({ x, y, width, height }): NodeBox => {
+        const down = (value: number) => Math.floor(value / scrollStep) * scrollStep
+        return {
+          x: down(x) - margin,
+          y: down(y) - margin,
+          width: width + 2 * margin + scrollStep,
+          height: height + 2 * margin + scrollStep,
+        }
+      })
+      return scope.DistinctObservableValue([shown$, spots$, around$, held$], (shown, spots, around, isHeld) =>
+        shown.flatMap(({ id, parentId }) => {
+          const spot = spots.get(id) as Point
+          const from = (parentId && spots.get(parentId)) || { x: 0, y: 0 }
+          const way = {
+            x: Math.min(spot.x, from.x),
+            y: Math.min(spot.y, from.y),
+            width: Math.abs(spot.x - from.x) + nodeWidth,
+            height: Math.abs(spot.y - from.y) + nodeWidth,
           }
-        },
-        { distinctUntilChanged: true },
-      )
-      return scope.ComputedObservableValue(
-        [shown$, spots$, around$, held$],
-        (shown, spots, around, isHeld) =>
-          shown.flatMap(({ id, parentId }) => {
-            const spot = spots.get(id) as Point
-            const from = (parentId && spots.get(parentId)) || { x: 0, y: 0 }
-            const way = {
-              x: Math.min(spot.x, from.x),
-              y: Math.min(spot.y, from.y),
-              width: Math.abs(spot.x - from.x) + nodeWidth,
-              height: Math.abs(spot.y - from.y) + nodeWidth,
-            }
-            return isHeld.has(id) || doBoxesTouch(way, around) ? id : []
-          }),
-        { distinctUntilChanged: true },
+          return isHeld.has(id) || doBoxesTouch(way, around) ? id : []
+        }),
       )
     },
   }

@@ -68,25 +68,20 @@ export function makeSurface(
   const grown = (reach: number, least: number) =>
     Math.max(least, reach > 0 ? 2 * step * Math.ceil((reach + margin) / step) : 0)
   /** In map units. */
-  const area$ = scope.ComputedObservableValue(
-    [size$, reach$],
-    (size, reach) => ({ width: grown(reach.width, size.width), height: grown(reach.height, size.height) }),
-    { distinctUntilChanged: true },
-  )
+  const area$ = scope.DistinctObservableValue([size$, reach$], (size, reach) => ({
+    width: grown(reach.width, size.width),
+    height: grown(reach.height, size.height),
+  }))
   /** In pixels: the size of its element, and where the root has its corner there. */
-  const canvas$ = scope.ComputedObservableValue(
-    [area$, zoom$, viewport$],
-    (area, zoom, viewport) => {
-      const width = Math.max(Math.ceil(area.width * zoom), viewport.width)
-      const height = Math.max(Math.ceil(area.height * zoom), viewport.height)
-      const center = {
-        x: Math.floor(width / 2) - (root.width / 2) * zoom,
-        y: Math.floor(height / 2) - (root.height / 2) * zoom,
-      }
-      return { width, height, center, zoom }
-    },
-    { distinctUntilChanged: true },
-  )
+  const canvas$ = scope.DistinctObservableValue([area$, zoom$, viewport$], (area, zoom, viewport) => {
+    const width = Math.max(Math.ceil(area.width * zoom), viewport.width)
+    const height = Math.max(Math.ceil(area.height * zoom), viewport.height)
+    const center = {
+      x: Math.floor(width / 2) - (root.width / 2) * zoom,
+      y: Math.floor(height / 2) - (root.height / 2) * zoom,
+    }
+    return { width, height, center, zoom }
+  })
 
   let scroller: HTMLElement | undefined
   /** What it was when its element was last sized. */
@@ -289,14 +284,13 @@ export function makeSurface(
       height: height / zoom,
     }),
   )
-  const isWholeInSight$ = scope.ComputedObservableValue(
+  const isWholeInSight$ = scope.DistinctObservableValue(
     [extent$, sight$],
     (extent, sight) =>
       extent.x >= sight.x &&
       extent.y >= sight.y &&
       extent.x + extent.width <= sight.x + sight.width &&
       extent.y + extent.height <= sight.y + sight.height,
-    { distinctUntilChanged: true },
   )
 
   const steps = [0.25, 0.33, 0.5, 0.67, 0.8, 0.9, 1, 1.25, 1.5, 2, 3, 4]

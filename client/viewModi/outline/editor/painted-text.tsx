@@ -7,7 +7,7 @@ const marks = /(!?\(\(|\)\)|#?\[\[|\]\]|\*\*|\+\+|~~|`+|\$\$)/
 export const PaintedText = component<{ writing$: Observable<TypedText> }>(
   'tavrikPaintedText',
   ({ writing$ }, scope) => {
-    const text$ = scope.ComputedObservableValue(() => writing$.getValue().text, { distinctUntilChanged: true })
+    const text$ = scope.DistinctObservableValue(() => writing$.getValue().text)
     return () => {
       const text = text$.getValue()
       return (

@@ -158,13 +158,12 @@ export function makeTimeAxis(scope: Scope, { unit }: TimeAxisOptions) {
   }
 
   // ---- What is in sight
-  const inSight$ = scope.ComputedObservableValue(
+  const inSight$ = scope.DistinctObservableValue(
     [scrollLeft$, viewportWidth$, fixedWidth$, columnWidth$],
     (left, viewportWidth, fixedWidth, columnWidth) => ({
       first: Math.floor((left + fixedWidth) / columnWidth),
       last: Math.max(Math.ceil((left + viewportWidth) / columnWidth) - 1, 0),
     }),
-    { distinctUntilChanged: true },
   )
   /** The columns of which at least a part is in sight. */
   const columns$ = scope.ComputedObservableValue(
@@ -177,17 +176,13 @@ export function makeTimeAxis(scope: Scope, { unit }: TimeAxisOptions) {
   )
 
   /** For whoever loads by days: while somebody scrolls on, they change only now and then. */
-  const daysAround$ = scope.ComputedObservableValue(
-    [columns$],
-    (columns): DaySpan => {
-      const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
-      return {
-        firstDay: Math.floor(first / daysPerStep) * daysPerStep,
-        lastDay: Math.ceil((last + 1) / daysPerStep) * daysPerStep - 1,
-      }
-    },
-    { distinctUntilChanged: true },
-  )
+  const daysAround$ = scope.DistinctObservableValue([columns$], (columns): DaySpan => {
+    const [first, last] = [columns[0]?.firstDay ?? 0, columns.at(-1)?.lastDay ?? 0]
+    return {
+      firstDay: Math.floor(first / daysPerStep) * daysPerStep,
+      lastDay: Math.ceil((last + 1) / daysPerStep) * daysPerStep - 1,
+    }
+  })
 
   return {
     unit$: unit$.readOnly(),
