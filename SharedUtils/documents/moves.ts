@@ -205,10 +205,13 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
         gone.push(...others)
         hasWritten ||= others.length > 0
       }
+  const since = Y.getState(store, clientID)
   for (let letter = gone.shift(); letter; letter = gone.shift()) {
     const right = Y.getItemCleanEnd(change, store, letter).next
     const place = moves.findPresent(doc, letter)
-    if (!right || !place || !isWords(right) || !moves.isTypedBehind(letter, right.id)) continue
+    // What has just been put there would follow itself without end.
+    if (!right || (right.id.client === clientID && right.id.clock >= since)) continue
+    if (!place || !isWords(right) || !moves.isTypedBehind(letter, right.id)) continue
     gone.push(right.lastId)
     bring(right, place)
   }
