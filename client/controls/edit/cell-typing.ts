@@ -325,6 +325,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     /** Selects the cell and opens its editor, or the dialog of its type; changes at once what is only on or off. */
     edit: (cell: Cell, initialInput?: string) => void (select(cell) && change(cell, initialInput)),
     isDialogOpen: () => isDialogOpen,
+    /** What is written into the field by then is played there. */
+    isDialogOnItsWay: () => kept !== undefined,
     isAtPanel,
     leaveDialog,
     focus,

@@ -571,7 +571,7 @@ function typeKey({ key, shiftKey }: PressedKey): string {
   if (!isTextField(field)) return letter
   if (key === 'Backspace') document.execCommand('delete')
   else if (key === 'Tab' && !shiftKey && field === target) goToNextField(field)
-  else if (letter) insertTextAtCaretPosition(letter)
+  else if (letter) insert(letter)
   return ''
 }
 

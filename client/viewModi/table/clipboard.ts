@@ -11,9 +11,10 @@ import {
   type ReadCells,
   readValue,
 } from '#client/controls'
-import { carryOut, isTextField, peek, type Scope, type Stop, text } from '#client/core'
+import { carryOut, insertTextAtCaretPosition, isTextField, peek, type Scope, type Stop, text } from '#client/core'
 import { nameInSentence } from '#client/lists'
 import { copyText } from '#client/rich-text/clipboard'
+import { markOfPasted, pastedFiles } from '#client/ui'
 import { type CellAddress, emptyValues, pickValues } from '#client/viewModi/framework'
 import type { EntryValues, ListEntry, NewEntry } from '#contract/entries'
 import type { ListElement } from '#contract/lists'
@@ -190,9 +191,25 @@ export const withClipboard =
       })
     }
 
+    /** Files are for their cell, whether its panel is open, on its way or not wanted. Answers whether it takes them. */
+    function takeFiles(event: ClipboardEvent): boolean {
+      const files = pastedFiles(event)
+      const { element, entries: [entry, ...others] = [] } = selected() ?? {}
+      const isForFiles = element?.elementcategory === elementcategoriesByName.Files.id
+      if (!files.length || !isForFiles || !entry || others.length || !peek(rights.canEdit$)) return false
+      event.preventDefault()
+      // Whoever waits for files on the whole page is not meant.
+      event.stopImmediatePropagation()
+      const place = { listId: entry.listId, entryUUID: entry.uuid, elementUUID: element.uuid }
+      carryOut(
+        scope.service('TavrikFileUploadService').uploadFilesForEntry({ ...place, files, manualErrorHandling: false }),
+      )
+      return true
+    }
     /** A press on a date or a label has opened its dialog, whose field takes one text: more cells are for the table. */
     function pasteBehindDialog(event: ClipboardEvent): void {
       const { target, clipboardData } = event
+      if (cells.typing.isAtPanel(target) && takeFiles(event)) return
       if (clipboardData && cells.typing.isAtPanel(target)) return void leaveDialog(event, clipboardData)
       if (!clipboardData || !(target instanceof HTMLInputElement) || table.contains(target)) return
       if (isOneCell(splitPasted(clipboardData, undefined))) return
@@ -200,7 +217,13 @@ export const withClipboard =
     }
     /** It would come up over what was pasted, and hold what stood there before. */
     function pasteBeforeDialog(event: ClipboardEvent): void {
-      if (!event.clipboardData || !leaveDialog(event, event.clipboardData)) paste(event)
+      const { clipboardData } = event
+      if (takeFiles(event) || !clipboardData) return
+      // A text has a place for files, but no cell has.
+      if (pastedFiles(event).length && cells.typing.isDialogOnItsWay()) {
+        event.preventDefault()
+        insertTextAtCaretPosition(markOfPasted(clipboardData))
+      } else if (!leaveDialog(event, clipboardData)) paste(event)
     }
     /** Answers whether the paste waits until that is closed. */
     function leaveDialog(event: ClipboardEvent, clipboardData: DataTransfer): boolean {

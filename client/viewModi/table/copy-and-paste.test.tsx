@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { ObservableValue } from '#client/core'
+import { ObservableValue, pressKey } from '#client/core'
 import type { EntryValues, ListEntry } from '#contract/entries'
 import { aField, anEntry } from '#shared/entries/testing'
 import { makeTestContext } from '../../lists/testing'
@@ -16,6 +16,7 @@ const elements = [
   aField('Checkbox', 'sent'),
   aField('Link', 'site'),
   aField('Textfield', 'letter', { businessData: { textType: 'html' } }),
+  aField('Files', 'photos'),
 ]
 const address = 'Harbour Street 5\n20457 Hamburg'
 
@@ -65,7 +66,7 @@ async function open() {
     return held.map(entry => Reflect.get(entry, column) || null)
   }
   const write = (uuid: string, values: EntryValues) => store.dispatch(store.entry({ listId: 1, uuid }).update(values))
-  return { select, tell, read, write }
+  return { application, select, tell, read, write }
 }
 
 test('the lines of one copied text stay in one cell, and below it nothing changes', async () => {
@@ -161,3 +162,25 @@ test('rows that find none below the last one can be added', async () => {
   await expect.poll(() => read('title_text')).toEqual(['Logo', 'Label', 'Can', 'Lid', 'Bag'])
   await expect.poll(() => read('note_text')).toEqual([address, 'Ring twice', 'for tea', null, 'for beans'])
 })
+
+test.each(['photos', 'letter'])(
+  'a picture that is pasted while the dialog over a cell of %s is on its way is stored, and it opens',
+  async column => {
+    const { application, select, tell, write } = await open()
+    await write('Logo', { letter_textType: 'html', letter_text: '<p>Dear</p>' })
+    const stored: (readonly [string, string, string | undefined])[] = []
+    vi.spyOn(application.get('TavrikFileUploadService'), 'uploadFilesForEntry').mockImplementation(
+      ({ entryUUID, elementUUID, files }: { entryUUID: string; elementUUID: string; files: readonly object[] }) => {
+        stored.push([entryUUID, elementUUID, Reflect.get(files[0] ?? {}, 'name')])
+        return new Promise<never>(() => {})
+      },
+    )
+    await select('Logo', column)
+    const copied = new DataTransfer()
+    copied.items.add(new File(['x'], 'roof.png', { type: 'image/png' }))
+    pressKey(document.activeElement as Element, 'Enter')
+    tell('paste', copied)
+    await expect.element(page.getByRole('dialog')).toBeVisible()
+    await expect.poll(() => stored).toEqual([['Logo', 'photos', 'roof.png']])
+  },
+)
