@@ -8,6 +8,7 @@ import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { reorderPart } from '#shared/sorting/reorder-part'
 import { isAwaited, isDone } from '#shared/tasks/tasks'
 import { buildDurationString, getDurationDisplayString } from '../date/duration-texts'
+import { typedAtPanel } from '../edit/cell-typing'
 import { linksFor, type RowProps, readValue } from '../field-view'
 import { openEntry } from '../open-entry'
 import { followEntries, isReadable, type ReferencedEntry } from '../references/load-entries'
@@ -35,7 +36,7 @@ export const DependenciesElementControlRows = component<RowProps>(
   'tavrikDependenciesElementControlRows',
   (props, scope) => {
     const { list$ } = props
-    const { cell$, readOnly$, save } = makeRowState(props, scope)
+    const { cell$, readOnly$, save, beginsWithPicking } = makeRowState(props, scope)
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
     const { element: given, entry: first } = peek(cell$)
@@ -95,6 +96,9 @@ export const DependenciesElementControlRows = component<RowProps>(
         { mode: 'dropdown', containerKey: peek(props.dialogContainerKey$) },
       )
     }
+    // A name that is typed over a cell is one of those that it waits for.
+    const isChoosingPrevious$ = ObservableValue(beginsWithPicking(false))
+    if (peek(props.opensPicker$)) scope.listen<Event>(document, typedAtPanel, () => isChoosingPrevious$.setValue(true))
     async function add(entry: ListEntry, mode: Mode): Promise<void> {
       props.onPicked()
       const { entry: shown, context } = peek(cell$)
@@ -212,7 +216,13 @@ export const DependenciesElementControlRows = component<RowProps>(
           {!readOnly$.getValue() && (
             <div class="ui-property__more">
               {modes.map(({ mode, title }) => (
-                <DialogToggle key={mode} opens={choose(mode)} onResult={entry => void add(entry, mode)} choosesSeveral>
+                <DialogToggle
+                  key={mode}
+                  opens={choose(mode)}
+                  isOpen$={mode === 'previous' ? isChoosingPrevious$ : undefined}
+                  onResult={entry => void add(entry, mode)}
+                  choosesSeveral
+                >
                   <Button kind="quiet" size="s" icon="plus" disabled={isUpdating$.getValue()}>
                     {text(title)}
                   </Button>

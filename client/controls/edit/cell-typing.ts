@@ -164,6 +164,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       kept = undefined
       opening.end()
     }
+    const hasText = () => Boolean(field?.value) || mine.some(({ key }) => !isWaitedFor.has(key))
     const isDate = fieldViewOf(cell.element).dialog === 'date'
     const handOver = ({ target }: FocusEvent) => {
       if (target === field || !(target instanceof HTMLElement) || !target.closest('tavrik-ui-dialog')) return
@@ -182,14 +183,13 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       isLeftByEnter = key === 'Enter' && isDate && target !== field && isTextField(target)
       if (target === field || kept !== mine || isTextField(target)) return
       const typed = field?.value ?? ''
-      const hasText = typed !== '' || mine.some(({ key }) => !isWaitedFor.has(key))
       // Behind a text it leads on. Behind nothing, or once more, somebody walks through the buttons, and presses them.
-      const isWalking = key === 'Tab' && (!hasText || (!typed && mine.at(-1)?.key === 'Tab'))
-      if (isWalking || (key === ' ' && !hasText)) {
+      const isWalking = key === 'Tab' && (!hasText() || (!typed && mine.at(-1)?.key === 'Tab'))
+      if (isWalking || (key === ' ' && !hasText())) {
         takeKept()
         return
       }
-      if (!isLetter(event) && !(hasText && ['Tab', 'Enter', 'Backspace'].includes(key))) return
+      if (!isLetter(event) && !(hasText() && ['Tab', 'Enter', 'Backspace'].includes(key))) return
       keep(event)
       event.preventDefault()
       // What holds keys for every dialog would get the rest, and tell it to the field beside these.
@@ -240,7 +240,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       end('Tab')
       void typeKeys(keys)
     }
-    const isTyped = Boolean(initialInput ?? field.value)
+    const isTyped = () => Boolean(initialInput) || hasText()
     const isStillWanted = () => !opening.isEnded
     const toggleElement = field
     const list = peek(list$)

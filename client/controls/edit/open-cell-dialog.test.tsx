@@ -20,7 +20,7 @@ test('the subtasks of a cell begin with their field, also where their code is lo
   }
   const element = taskFields.find(({ uuid }) => uuid === 'sub') as ListElement
   const cell = { element, entry, context }
-  void openCellDialog(scope, { list: aList(), cell, toggleElement, isTyped: true }).catch(() => {})
+  void openCellDialog(scope, { list: aList(), cell, toggleElement, isTyped: () => true }).catch(() => {})
   await expect
     .poll(() => document.activeElement?.matches('tavrik-ui-dialog input, tavrik-ui-dialog textarea'))
     .toBe(true)

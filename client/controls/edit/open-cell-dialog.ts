@@ -12,8 +12,8 @@ export interface CellDialogParameters {
   cell: CellProps
   /** The dialog stands over it. */
   toggleElement: Element
-  /** Somebody has begun to type what they look for. */
-  isTyped?: boolean
+  /** Whether somebody has begun to type what they look for. Asked as the dialog is drawn, since they type until then. */
+  isTyped?: () => boolean
   /** Told before what the user chose is saved. */
   onToggle?: (change: { isOpen: boolean }) => void
   isStillWanted?: () => boolean

@@ -10,8 +10,8 @@ export interface ElementControlInput {
   element: ListElement
   entry: ListEntry
   isReadOnly?: boolean
-  /** Begins with a search, also where something is chosen already. */
-  isTyped?: boolean
+  /** Then it begins with a search, also where something is chosen already. */
+  isTyped?(): boolean
   /** Over a cell: whether Tab leads on to the next one. */
   onTab?(): boolean
 }
@@ -20,7 +20,7 @@ export interface ElementControlInput {
 export const ElementControlDialog = defineDialog<ElementControlInput, null>(
   'ElementControlDialog',
   { size: 'small', isForm: true, submitOnEnter: true },
-  ({ list$, element$, entry$, isReadOnly$, isTyped$, onTab }, scope, $dialog) => {
+  ({ list$, element$, entry$, isReadOnly$, isTyped, onTab }, scope, $dialog) => {
     const given = peek(entry$)
     const shown$ = ObservableValue<ListEntry>(given)
     const accessor = scope.service('TavrikStore').entry({ listId: given.listId, uuid: given.uuid })
@@ -36,6 +36,7 @@ export const ElementControlDialog = defineDialog<ElementControlInput, null>(
       isLeaving = onTab() === true
       return isLeaving
     }
+    const opensPicker = isTyped() ? 'always' : 'whenEmpty'
     return () => (
       <>
         <DialogHeader title={element$.getValue().name} />
@@ -45,7 +46,7 @@ export const ElementControlDialog = defineDialog<ElementControlInput, null>(
             element={element$.getValue()}
             entry$={shown$}
             isReadOnly$={isReadOnly$ as never}
-            opensPicker={peek(isTyped$) ? 'always' : 'whenEmpty'}
+            opensPicker={opensPicker}
             dialogContainerKey={$dialog.containerKey}
             onPicked={() => (isLeaving ? close() : awaitTab())}
             onTab={leave}

@@ -1071,13 +1071,30 @@ test('Tab leads from an entry that was just chosen to the next cell', async () =
   expect((await stored('Logo')).tenant_references).toEqual(['Label'])
 })
 
-test('a name that is typed over the panel of a pressed cell joins the entries there', async () => {
+test.each(['References', 'Dependencies'] as const)(
+  'a name that is typed over the panel of a pressed cell joins the entries there, in %s',
+  async type => {
+    const tenant = aField(type, 'tenant', { elementData: { childList: { id: listId } } })
+    const { cell, store, stored } = await open(['Logo', 'Label', 'Box'], [...elements.slice(0, 1), tenant])
+    await store.dispatch(store.entry({ listId, uuid: 'Logo' }).update({ tenant_references: ['Label'] }))
+    await userEvent.click(cell('Logo', 'tenant'))
+    await expect.poll(() => document.querySelector('.tavrik-element-control-dialog')?.textContent).toContain('Label')
+    await userEvent.keyboard('box{Enter}')
+    await expect.poll(async () => (await stored('Logo')).tenant_references).toEqual(['Label', 'Box'])
+  },
+)
+
+test('a name that is typed while the panel of a pressed cell is on its way joins the entries there', async () => {
   const tenant = aField('References', 'tenant', { elementData: { childList: { id: listId } } })
   const { cell, store, stored } = await open(['Logo', 'Label', 'Box'], [...elements.slice(0, 1), tenant])
   await store.dispatch(store.entry({ listId, uuid: 'Logo' }).update({ tenant_references: ['Label'] }))
-  await userEvent.click(cell('Logo', 'tenant'))
-  await expect.poll(() => document.querySelector('.tavrik-element-control-dialog')?.textContent).toContain('Label')
-  await userEvent.keyboard('box{Enter}')
+  await userEvent.click(cell('Logo', 'title'))
+  await userEvent.keyboard('{Escape}{ArrowRight}')
+  pressKey(document.activeElement as Element, 'Enter')
+  // As the browser does it.
+  document.execCommand('insertText', false, 'box')
+  await expect.poll(() => document.querySelector<HTMLInputElement>('[role=combobox]')?.value).toBe('box')
+  await userEvent.keyboard('{Enter}')
   await expect.poll(async () => (await stored('Logo')).tenant_references).toEqual(['Label', 'Box'])
 })
 
