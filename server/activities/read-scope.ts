@@ -175,18 +175,23 @@ export function openActivityReadScope(from: ReadContext) {
   const isOwnMessage = (activity: Activity) =>
     activity.userId !== null && activity.userId === from.caller.user?.id && isChatMessage(activity)
 
-  function show(activity: Activity): Activity {
+  /** Also for what leaves this server, such as files, webhooks and pushes. */
+  function showWithoutEmail(activity: Activity): Activity {
     const author = activity.userId === null ? undefined : readPerson(activity.userId)
-    const userEmail = author && findEmail(author.id as number)
     const changedData = showChange(activity.changedData)
     return {
       ...activity,
       ...(author && authorFieldsOf(author as Parameters<typeof authorFieldsOf>[0])),
-      ...(userEmail && { userEmail }),
       ...(changedData && { changedData }),
       ...(isOwnMessage(activity) && { receivers: findReceivers(from.database, activity) }),
     }
   }
+  /** To this reader alone. */
+  function show(activity: Activity): Activity {
+    const author = activity.userId === null ? undefined : readPerson(activity.userId)
+    const userEmail = author && findEmail(author.id as number)
+    return { ...showWithoutEmail(activity), ...(userEmail && { userEmail }) }
+  }
 
-  return { reachOf, rightInWorkspace, readPerson, sees, seesEntry, whereSeen, show, showChange }
+  return { reachOf, rightInWorkspace, readPerson, sees, seesEntry, whereSeen, show, showWithoutEmail, showChange }
 }

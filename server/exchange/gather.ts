@@ -1,5 +1,5 @@
 /** What goes into an export, whatever its format: only what the person sees. */
-import { groupBy, omit, pick } from 'es-toolkit'
+import { groupBy, pick } from 'es-toolkit'
 import type { Activity } from '#contract/activities'
 import type { AllId } from '#contract/define'
 import type { FilterTree, ListEntry } from '#contract/entries'
@@ -37,7 +37,7 @@ export class GatheredComments extends MadeInParts {
   readonly #read: (found: readonly FoundComment[]) => Iterable<Activity>
 
   constructor(from: ReadContext, places: ActivityPlaces, isWanted: (found: FoundComment) => boolean = () => true) {
-    const { whereSeen, show } = openActivityReadScope(from)
+    const { whereSeen, showWithoutEmail } = openActivityReadScope(from)
     const { conditions, values } = whereSeen(places)
     const isComment = `isChat = 1 AND type = ${activityTypes.TYPE.COMMENT} AND deprecated_at IS NULL`
     const rows = from.database
@@ -49,8 +49,7 @@ export class GatheredComments extends MadeInParts {
     function* read(some: readonly FoundComment[]): Generator<Activity> {
       for (const { id } of some) {
         const comment = findActivity(from.database, id)
-        // Files travel: addresses are for their reader alone.
-        if (comment) yield omit(show(comment), ['userEmail'])
+        if (comment) yield showWithoutEmail(comment)
       }
     }
     super(read(found))

@@ -29,7 +29,7 @@ function write({ database }: Runtime, { userId, notificationId }: WaitingPush): 
     return undefined
   const activity = notification.activityId ? findActivity(database, notification.activityId) : undefined
   const badge = inbox.readNew().filter(({ isMuted }) => !isMuted).length
-  return writePush(user, notification, activity && openActivityReadScope(from).show(activity), badge)
+  return writePush(user, notification, activity && openActivityReadScope(from).showWithoutEmail(activity), badge)
 }
 
 export const pushCourier = defineWorker({

@@ -56,6 +56,21 @@ test('a mention reaches each phone of its reader, with what opens it; a phone wi
   expect(service.pushes).toEqual([])
 })
 
+test('a push takes no address to the push service, also of somebody whose address its reader knows', async () => {
+  const { service, ask, runtime, jonas, list, register, history } = await openWithPhones()
+  const { id, organizationId = 0 } = await ask('GET auth/currentuser')
+  await ask('POST organizations/:organizationId/members', { userUUID: jonas.uuid }, { organizationId })
+  runtime.database
+    .prepare("INSERT INTO inviters (userId, inviterId, email) VALUES (?, ?, 'jonas@example.org')")
+    .run(jonas.userId, id)
+  await register('mara', ask)
+  await jonas.ask('POST users/me/lists/:listAllId/activities', { message: '@mara is it fresh?' }, list)
+  expect((await history()).at(-1)?.userEmail).toBe('jonas@example.org')
+  const { data } = await service.next()
+  expect(data.tavrikActivity).toContain('is it fresh?')
+  expect(data.tavrikActivity).not.toContain('jonas@example.org')
+})
+
 test('no phone hears of what is muted or switched off, nor after the sign-out; what could not be sent goes later', async () => {
   const { service, jonas, list, register, say, runtime, phones } = await openWithPhones()
   await register('a')

@@ -1,5 +1,5 @@
 /** Which of a list's changes a webhook tells, as its maker sees them at that moment. */
-import { chunk, isEqual, omit, pickBy } from 'es-toolkit'
+import { chunk, isEqual, pickBy } from 'es-toolkit'
 import type { ListEntry } from '#contract/entries'
 import type { User } from '#contract/users'
 import type { WebhookMessage } from '#contract/webhooks'
@@ -8,7 +8,8 @@ import { activityTypes } from '#shared/constants/data-model/activities'
 import { type TriggerType, triggerTypes } from '#shared/constants/data-model/connections'
 import { createUUID } from '#shared/utils/random'
 import type { ResourceChange } from '../action'
-import { readSeen } from '../activities/comments'
+import { findSeen } from '../activities/comments'
+import { openActivityReadScope } from '../activities/read-scope'
 import { findNames } from '../activities/records'
 import { findVisibleList, type VisibleList } from '../entries/visible-list'
 import { openInbox } from '../notifications/inbox'
@@ -56,10 +57,9 @@ const findActivities =
       change => (change.resource === 'LIST_ACTIVITY' && !change.before && change.after) || [],
     )
     const wanted = added.filter(activity => passesFilter(activity, filter, CREATED_IN.LIST))
-    const seen = wanted.flatMap(({ uuid }) => readSeen(looking, { listId: looking.webhook.listId, uuid }) ?? [])
-    // Addresses are for the maker alone, not for another service.
-    const told = seen.map(activity => omit(activity, ['userEmail']))
-    return chunk(told, maxInOne).map(activities => ({ activities }))
+    const seen = wanted.flatMap(({ uuid }) => findSeen(looking, { listId: looking.webhook.listId, uuid }) ?? [])
+    const { showWithoutEmail } = openActivityReadScope(looking)
+    return chunk(seen.map(showWithoutEmail), maxInOne).map(activities => ({ activities }))
   }
 
 function findNotifications({ database, user, changes }: Looking): News[] {
