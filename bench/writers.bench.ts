@@ -2,6 +2,7 @@
  * Random runs of people who write in one document. Nothing may be lost, doubled or torn apart, and where nobody moves, removes or
  * takes back anything, the words stay in order. What is mended joins `client/documents/writers.test.ts`.
  */
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Figure } from './measure'
 import { run } from './writers/run'
 
@@ -20,6 +21,8 @@ export default async function writers([first = '1000', ...given]: string[]): Pro
   const only = acts.length ? ['type', ...acts] : undefined
   for (const seed of seeds) {
     const faults = run(seed, { isTold, only })
+    // What a run leaves to a timer would keep its documents in memory until the last one.
+    await nextTurn()
     if (!faults.length) continue
     failed++
     console.log(`seed ${seed}\n  ${faults.join('\n  ')}`)
