@@ -1,7 +1,7 @@
 /** Keys that work once: the links in mails, and the code that `npm start` prints. */
 import { TavrikError } from '#shared/errors/errors'
 import type { Database } from '../runtime'
-import { makeToken, readToken } from './tokens'
+import { recordsByToken } from './tokens'
 
 const hour = 3_600_000
 const day = 86_400_000
@@ -16,47 +16,34 @@ const kinds = {
   acquisition: 7 * day,
 } as const
 export type KeyKind = keyof typeof kinds
+/** Those that ran out stay for a while, so that whoever comes late learns why. */
+const keys = recordsByToken<{ opens: KeyKind; subjectId: number }>('keys', 30 * day)
 
 /** `subjectId` names the person, the address or the registration that it is for. */
-export function issueKey(database: Database, opens: KeyKind, subjectId: number): string {
-  const { name, token, hash } = makeToken()
-  const now = Date.now()
-  // Those that ran out stay for a while, so that whoever comes late learns why.
-  database.prepare('DELETE FROM keys WHERE expires_at < ?').run(now - 30 * day)
-  database
-    .prepare('INSERT INTO keys (name, hash, opens, subjectId, expires_at) VALUES (?, ?, ?, ?, ?)')
-    .run(name, hash, opens, subjectId, now + kinds[opens])
-  return token
-}
+export const issueKey = (database: Database, opens: KeyKind, subjectId: number): string =>
+  keys.add(database, { opens, subjectId }, kinds[opens])
 
-/** Also one that ran out. */
-function readKey(database: Database, opens: KeyKind, token: string) {
-  const { name, fits } = readToken(token)
-  const key = database.prepare('SELECT * FROM keys WHERE name = ? AND opens = ?').get(name, opens) as
-    | { hash: string; subjectId: number; expires_at: number }
-    | undefined
-  return key && fits(key.hash) ? key : undefined
-}
-
-/** Tells what the key is for, or refuses it. */
-export function checkKey(database: Database, opens: KeyKind, token: string): number {
-  const key = readKey(database, opens, token)
-  if (!key) throw new TavrikError('HASH_INVALID')
+function getKey(database: Database, opens: KeyKind, token: string) {
+  const key = keys.find(database, token, 0)
+  if (key?.opens !== opens) throw new TavrikError('HASH_INVALID')
   if (key.expires_at <= Date.now()) throw new TavrikError('TIMESTAMP_INVALID')
-  return key.subjectId
+  return key
 }
+/** Tells what the key is for, or refuses it. */
+export const checkKey = (database: Database, opens: KeyKind, token: string): number =>
+  getKey(database, opens, token).subjectId
 
 /** Tells what the key is for, if it still opens anything. */
 export function findKey(database: Database, opens: KeyKind, token: string): number | undefined {
-  const key = readKey(database, opens, token)
-  return key && key.expires_at > Date.now() ? key.subjectId : undefined
+  const key = keys.find(database, token)
+  return key?.opens === opens ? key.subjectId : undefined
 }
 
 /** Tells what the key is for, and takes it away. */
 export function takeKey(database: Database, opens: KeyKind, token: string): number {
-  const subjectId = checkKey(database, opens, token)
-  database.prepare('DELETE FROM keys WHERE name = ?').run(readToken(token).name)
-  return subjectId
+  const key = getKey(database, opens, token)
+  keys.remove(database, key)
+  return key.subjectId
 }
 
 export const withdrawKeys = (database: Database, opens: KeyKind, subjectId: number) =>

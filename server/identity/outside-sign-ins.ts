@@ -9,7 +9,7 @@
 import { TavrikError } from '#shared/errors/errors'
 import { browserCookie } from '../accounts/browser-cookie'
 import { originOf } from '../accounts/links'
-import { hashOf, makeToken, readToken } from '../accounts/tokens'
+import { hashOf, readToken, recordsByToken } from '../accounts/tokens'
 import type { AnyCall } from '../routes'
 
 const minute = 60_000
@@ -32,6 +32,7 @@ type StoredWay = { hash: string; browser: string | null; userId: number | null; 
   'redirectUrl'
 >
 
+const ways = recordsByToken('outsideSignIns')
 const onTheirWay = browserCookie('outside_sign_in', wayMs + codeMs)
 
 const ofApp = (hash: string) => `app ${hash}`
@@ -66,21 +67,11 @@ function checkRedirect(call: AnyCall, given: string | null): { redirectUrl: stri
 
 function keep(
   { database }: AnyCall,
-  values: SignInAttempt & { browser: string | null; userId?: number },
+  { secrets, ...way }: SignInAttempt & { browser: string | null; userId?: number },
   lastsMs: number,
 ) {
-  const { name, token, hash } = makeToken()
-  const { browser, redirectUrl, source, secrets, userId } = values
-  const now = Date.now()
-  database
-    .prepare('DELETE FROM outsideSignIns WHERE expires_at < ? OR rowid <= (SELECT max(rowid) FROM outsideSignIns) - ?')
-    .run(now, maxWays)
-  database
-    .prepare(
-      'INSERT INTO outsideSignIns (name, hash, browser, redirectUrl, source, secrets, userId, expires_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
-    )
-    .run(name, hash, browser, redirectUrl, source, JSON.stringify(secrets ?? null), userId ?? null, now + lastsMs)
-  return token
+  database.prepare('DELETE FROM outsideSignIns WHERE rowid <= (SELECT max(rowid) FROM outsideSignIns) - ?').run(maxWays)
+  return ways.add(database, { ...way, secrets: JSON.stringify(secrets ?? null) }, lastsMs)
 }
 
 /** It serves once, whether it fits or not. */

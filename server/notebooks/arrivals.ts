@@ -3,37 +3,26 @@
  * while the session lasts from which it was made.
  */
 import { TavrikError } from '#shared/errors/errors'
-import { hashOf, makeToken, readToken } from '../accounts/tokens'
+import { hashOf, recordsByToken } from '../accounts/tokens'
 import type { Database } from '../runtime'
 
 export const lifetimeMs = 60_000
 
 /** `browser`: the hash of its cookie. */
-export function issueArrival(database: Database, sessionId: number, browser: string): string {
-  const { name, token, hash } = makeToken()
-  const now = Date.now()
-  database.prepare('DELETE FROM appArrivals WHERE expires_at < ?').run(now)
-  database
-    .prepare('INSERT INTO appArrivals (name, hash, browser, sessionId, expires_at) VALUES (?, ?, ?, ?, ?)')
-    .run(name, hash, browser, sessionId, now + lifetimeMs)
-  return token
-}
+const arrivals = recordsByToken<{ browser: string; sessionId: number }>('appArrivals')
+
+export const issueArrival = (database: Database, sessionId: number, browser: string): string =>
+  arrivals.add(database, { browser, sessionId }, lifetimeMs)
 
 export function takeArrival(
   database: Database,
   key: string,
   cookie: string | undefined,
 ): { userId: number; suite: string } {
-  const { name, fits } = readToken(key)
-  const arrival = database
-    .prepare(
-      `SELECT appArrivals.hash, userId, coalesce(suite, sessions.name) AS suite FROM appArrivals JOIN sessions ON sessions.id = sessionId
-      WHERE appArrivals.name = ? AND browser = ? AND expires_at > ?`,
-    )
-    .get(name, cookie ? hashOf(cookie) : null, Date.now()) as
-    | { hash: string; userId: number; suite: string }
-    | undefined
-  if (!arrival || !fits(arrival.hash)) throw new TavrikError('HASH_INVALID')
-  database.prepare('DELETE FROM appArrivals WHERE name = ?').run(name)
-  return arrival
+  const arrival = arrivals.find(database, key)
+  if (!cookie || arrival?.browser !== hashOf(cookie)) throw new TavrikError('HASH_INVALID')
+  arrivals.remove(database, arrival)
+  return database
+    .prepare('SELECT userId, coalesce(suite, name) AS suite FROM sessions WHERE id = ?')
+    .get(arrival.sessionId)
 }

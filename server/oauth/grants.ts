@@ -6,8 +6,7 @@ import type { AllId } from '#contract/define'
 import type { OAuthRequestData } from '#contract/oauth'
 import { TavrikError } from '#shared/errors/errors'
 import { openSession } from '../accounts/sessions'
-import { hashOf, makeToken, readToken } from '../accounts/tokens'
-import { type Table, table } from '../core/table'
+import { hashOf, readToken, recordsByToken } from '../accounts/tokens'
 import type { Database } from '../runtime'
 import { clients, type StoredClient, showClient } from './clients'
 
@@ -26,40 +25,13 @@ interface Consent {
   userId: number
   sessionId: number
 }
-/** Found by a secret, for a while. */
-interface HashedCode {
-  name: string
-  hash: string
-  expires_at: number
-}
-const requests = table<Request & HashedCode>('oauthRequests')
-const codes = table<GrantRequest & Consent & HashedCode & { tokenName: string | null }>('oauthCodes')
+const requests = recordsByToken<Request>('oauthRequests')
+const codes = recordsByToken<GrantRequest & Consent & { tokenName?: string | null }>('oauthCodes')
 
 /** A request leaves time for signing in, or for registering. */
 const [requestHoldsFor, codeHoldsFor] = [30 * 60_000, 5 * 60_000]
 /** Of one client for one person; then the one goes that has rested longest. */
 const maxTokens = 20
-
-function keep(
-  database: Database,
-  name: 'oauthRequests' | 'oauthCodes',
-  holdsFor: number,
-  values: Request | (GrantRequest & Consent),
-): string {
-  const { token, ...kept } = makeToken()
-  const row = { ...values, ...kept, expires_at: Date.now() + holdsFor }
-  const columns = Object.keys(row)
-  database.prepare(`DELETE FROM ${name} WHERE expires_at < ?`).run(Date.now())
-  database
-    .prepare(`INSERT INTO ${name} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`)
-    .run(...Object.values(row))
-  return token
-}
-
-function find<Row extends HashedCode>(database: Database, rows: Table<Row>, token: string): Row | undefined {
-  const { name, fits } = readToken(token)
-  return rows.findAll(database, 'name = ? AND expires_at > ?', name, Date.now()).find(({ hash }) => fits(hash))
-}
 
 /** The client's own query stays. */
 export function answerAt(redirectUri: string, values: Record<string, string | null>): string {
@@ -69,10 +41,10 @@ export function answerAt(redirectUri: string, values: Record<string, string | nu
 }
 
 export const openRequest = (database: Database, request: Request): string =>
-  keep(database, 'oauthRequests', requestHoldsFor, request)
+  requests.add(database, request, requestHoldsFor)
 
-function getRequest(database: Database, requestKey: string): Request & HashedCode {
-  const request = find(database, requests, requestKey)
+function getRequest(database: Database, requestKey: string) {
+  const request = requests.find(database, requestKey)
   // Its owner may have taken the address back meanwhile.
   if (!request || clients.get(database, request.clientId).redirectUri !== request.redirectUri)
     throw new TavrikError('OAUTH_REQUEST_EXPIRED')
@@ -90,10 +62,11 @@ export function readRequest(database: Database, userId: number, requestKey: stri
 
 /** Gives the address at which the client gets its code. */
 export function authorize(database: Database, consent: Consent, requestKey: string): string {
-  const { name, clientId, redirectUri, challenge, state } = getRequest(database, requestKey)
-  database.prepare('DELETE FROM oauthRequests WHERE name = ?').run(name)
+  const request = getRequest(database, requestKey)
+  const { clientId, redirectUri, challenge, state } = request
+  requests.remove(database, request)
   return answerAt(redirectUri, {
-    code: keep(database, 'oauthCodes', codeHoldsFor, { ...consent, clientId, redirectUri, challenge }),
+    code: codes.add(database, { ...consent, clientId, redirectUri, challenge }, codeHoldsFor),
     state,
   })
 }
@@ -107,7 +80,7 @@ export function trade(
   client: StoredClient,
   given: { code: string; redirectUri?: string; verifier?: string },
 ): string | undefined {
-  const code = find(database, codes, given.code)
+  const code = codes.find(database, given.code)
   if (code?.clientId !== client.id || code.redirectUri !== given.redirectUri) return undefined
   // A verifier without a challenge means that somebody took the challenge out of the request.
   const isProved = code.challenge
