@@ -333,7 +333,7 @@ export function makeBulkOperationService(injector: Injector) {
       await confirms.confirmDelete({
         title: text('LIST_ENTRIES.DELETE_ENTRIES', { entryName: nameInSentence(list, count), count }),
         text: joinSentences([
-          text('LIST_ENTRIES.CONFIRM_DELETION', { entryNamePlural }),
+          text('LIST_ENTRIES.CONFIRM_DELETION', { count }),
           await describeDependents(injector.get('TavrikStore'), [{ id: listIdOf(list) }], 'emptied'),
         ]),
       })
@@ -362,7 +362,7 @@ export function makeBulkOperationService(injector: Injector) {
       await confirms.confirm({
         title: text('LIST_ENTRIES.RESTORE_ENTRIES', { entryName: nameInSentence(list, count), count }),
         text: joinSentences([
-          text('LIST_ENTRIES.CONFIRM_RESTORE', { entryNamePlural }),
+          text('LIST_ENTRIES.CONFIRM_RESTORE', { count }),
           movedAway === 'left' && text('LIST_ENTRIES.MOVED_STAY_ARCHIVED'),
           movedAway === 'named' && text('LIST_ENTRIES.SOME_LIVE_ELSEWHERE'),
         ]),
