@@ -171,13 +171,14 @@ test.each([
   const { ask, url, listId, workspaceId, design, signInSample, faults } = await openOrganization()
   const access = { uuid: createUUID(), groupUUID: design.uuid, roleId: 'workspaceUser' }
   await ask('POST workspaces/:workspaceAllId/accesses', access, { workspaceAllId: workspaceId })
+  // The store may ask for them as soon as it is open.
+  faults.loseEach(name => name === request)
   const store = await openAs(url, signInSample())
   const members = () =>
     store.load('ACCESSES_PER_LIST', 'resolveUsers', { listId }, { includeParentAccesses: true }).then(
       users => users.map(({ fullname }) => fullname),
       error => error.key,
     )
-  faults.loseEach(name => name === request)
   expect(await members()).toEqual(atFirst)
   await store.connectionChecker.checkConnection()
   const news = expect.objectContaining({ resource: 'ACCESSES_PER_LIST', identifiers: { listId } })
