@@ -22,3 +22,16 @@ test.each([
       .sort()
   await expect.poll(names).toEqual(shown)
 })
+
+test.each([
+  ['Logo', /^Waits for/],
+  ['Sketch', /^Comes before/],
+  ['Party', /^Empty$/],
+])('readers of “%s” see its dependencies, or that there are none', async (title, expected) => {
+  const elements = [aField('Textfield', 'title', { isPrimary: true }), aField('Dependencies', 'order')]
+  const entries = [anEntry('Logo', { order_references: ['Sketch'] }), anEntry('Sketch'), anEntry('Party')]
+  const { openEntry } = await openTestPage({ lists: [aList()], elements, entries, roleId: 'readOnlyListUser' })
+  openEntry(entries.find(({ uuid }) => uuid === title) as (typeof entries)[number])
+  const value = () => document.querySelector('.tavrik-entry-field .ui-property__value')?.textContent
+  await expect.poll(value).toMatch(expected)
+})

@@ -36,7 +36,7 @@ export const DependenciesElementControlRows = component<RowProps>(
   'tavrikDependenciesElementControlRows',
   (props, scope) => {
     const { list$ } = props
-    const { cell$, readOnly$, save, beginsWithPicking } = makeRowState(props, scope)
+    const { cell$, readOnly$, emptyText, save, beginsWithPicking } = makeRowState(props, scope)
     const store = scope.service('TavrikStore')
     const dialogs = scope.service('TavrikUiDialogService')
     const { element: given, entry: first } = peek(cell$)
@@ -54,17 +54,17 @@ export const DependenciesElementControlRows = component<RowProps>(
 
     // ---- Those behind: loaded once, then kept by what the store tells
     const next$ = ObservableValue<readonly ListEntry[]>([])
-    const hasNextFailed$ = ObservableValue(false)
+    const nextState$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading')
     const waitsForThis = (entry: ListEntry) => referencesOf(entry).includes(first.uuid)
     async function loadNext(): Promise<void> {
       const { term, filterTree } = makeFilterTreeBuilder({ listElements: [given] })
       const filter = filterTree({ terms: [term({ elementId: given.id, value: [first.uuid] })] })
       try {
         next$.setValue(await store.entries({ listId }).loadAll({ filter, orderBy: null }))
-        hasNextFailed$.setValue(false)
+        nextState$.setValue('loaded')
       } catch (error) {
         console.error('What waits for an entry did not load', error)
-        hasNextFailed$.setValue(true)
+        nextState$.setValue('failed')
       }
     }
     void loadNext()
@@ -175,9 +175,16 @@ export const DependenciesElementControlRows = component<RowProps>(
     return () => {
       const before = previous.entries$.getValue()
       const behind = next$.getValue()
+      const hasNone = !references$.getValue().length && !behind.length && nextState$.getValue() === 'loaded'
+      if (readOnly$.getValue() && hasNone)
+        return (
+          <PropertyValue isFixed>
+            <span class="tavrik-control-empty-message">{emptyText('DATE_FILTER_OPERATORS.EMPTY')}</span>
+          </PropertyValue>
+        )
       const { taskData } = cell$.getValue().context
       const pending = taskData ? before.filter(entry => isAwaited(entry, taskData)).length : 0
-      const hasFailed = previous.hasFailed$.getValue() || hasNextFailed$.getValue()
+      const hasFailed = previous.hasFailed$.getValue() || nextState$.getValue() === 'failed'
       const retry = () => {
         previous.reload()
         void loadNext()
