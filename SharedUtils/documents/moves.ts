@@ -6,7 +6,7 @@
 import * as Y from 'yjs'
 import { spend } from '../utils/effort'
 import { findFormerBlocks } from './former'
-import { isMarker, lineName, movesOf, textIn } from './lines'
+import { elementIn, isMarker, lineName, movesOf, textIn } from './lines'
 import { after, findBeside, findNew, insertBehind, isAt, nameOf } from './parts'
 import { sharedParts } from './schema-names'
 import { findChangedTables, tidyTable } from './tables'
@@ -107,7 +107,7 @@ export function findMoved(doc: Y.Doc, letter: Y.ID): Y.ID {
   return moves.findPresent(doc, letter) ?? letter
 }
 
-function remove(change: Y.Transaction, id: Y.ID, length = 1): void {
+export function removeLetters(change: Y.Transaction, id: Y.ID, length = 1): void {
   for (let at = 0; at < length; ) {
     const item = Y.getItemCleanStart(change, after(id, at))
     if (item.length > length - at) Y.getItemCleanEnd(change, change.doc.store, after(id, length - 1))
@@ -173,6 +173,20 @@ function takeFormer(change: Y.Transaction): boolean {
   return blocks.length > 0
 }
 
+/** Nobody who wrote one of these markers had heard of the other one, and there were words behind them. */
+function isSameParting(one: Y.Item, other: Y.Item): boolean {
+  const [first, second] = [elementIn(one), elementIn(other)]
+  if (first?.nodeName !== lineName || second?.nodeName !== lineName || one.id.client === other.id.client) return false
+  const next = findBeside(other, 'right')
+  return (
+    next !== null &&
+    !isMarker(next) &&
+    Y.compareIDs(one.origin, other.origin) &&
+    Y.compareIDs(one.rightOrigin, other.rightOrigin) &&
+    JSON.stringify(first.getAttributes()) === JSON.stringify(second.getAttributes())
+  )
+}
+
 /** Where all changes meet: behind one that came. */
 export function followMoves(change: Y.Transaction, update: Uint8Array): boolean {
   const { doc } = change
@@ -189,7 +203,7 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
     const left = Y.getItemCleanEnd(change, store, behind)
     const { id } = insertBehind(change, left.parent as Y.XmlText, left, str)
     const move = { copies: [{ id, of: item.id, length: item.length }] }
-    remove(change, item.id, item.length)
+    removeLetters(change, item.id, item.length)
     moves.write([move])
     hasWritten = true
   }
@@ -201,7 +215,7 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
     for (const { id, length } of copies)
       for (let at = 0; at < length; at++) {
         const [, ...others] = moves.findAll(after(id, at)).filter(each => !Y.getItem(store, each).deleted)
-        for (const other of others) remove(change, other)
+        for (const other of others) removeLetters(change, other)
         gone.push(...others)
         hasWritten ||= others.length > 0
       }
@@ -233,8 +247,20 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
     }
   }
 
+  const news = findNew(change)
+  // Two who have parted a line at the same place have parted it once. Behind the first marker stands what both go on to write.
+  for (const item of news) {
+    const pairs = item.deleted
+      ? []
+      : [[findBeside(item, 'left'), item] as const, [item, findBeside(item, 'right')] as const]
+    const second = pairs.find(([one, other]) => one && other && isSameParting(one, other))?.[1]
+    if (!second) continue
+    removeLetters(change, second.id)
+    hasWritten = true
+  }
+
   // What has come since.
-  for (const item of findNew(change)) {
+  for (const item of news) {
     if (item.id.client === clientID || !isWords(item) || !item.origin) continue
     if (!Y.getItem(store, item.origin).deleted || moves.isKnown(item.id)) continue
     const place = moves.findPresent(doc, item.origin)

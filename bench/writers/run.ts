@@ -5,7 +5,7 @@
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { joinUpdates, lackedBy, openContent } from '#shared/documents/content'
-import { openDocument } from '#shared/documents/lines'
+import { openDocument, readDocument } from '#shared/documents/lines'
 import { makeRandom, type Random } from '#shared/utils/random'
 import { sharedIn } from '../../client/documents/schema/shared-text'
 import { openEditor } from './editor'
@@ -326,6 +326,11 @@ export function run(seed: number, { only, isAlone = false, isTold = false }: Run
   const isOrdered = choices.every(name => keepingOrder.has(name))
   const tell = (words: string) => isTold && console.log(words)
   const show = (writer: Writer) => tell(`    ${writer.name}: ${writer.getWords().join('|')}`)
+  /** What is written otherwise than this person sees it, others see so, and this one after the next change. */
+  const checkWritten = ({ name, doc, editor }: Writer, when: string) => {
+    const written = editor.schema.nodeFromJSON(readDocument(doc))
+    if (!written.eq(editor.state.doc)) faults.push(`${when}: ${name} sees\n${editor.state.doc}\ninstead of\n${written}`)
+  }
   const act = (writer: Writer, name: string) => {
     // A pause, or a caret that is put elsewhere: each is a step of its own to take back.
     sharedIn(writer.editor.state).undoManager.stopCapturing()
@@ -334,6 +339,7 @@ export function run(seed: number, { only, isAlone = false, isTold = false }: Run
     if (isOrdered) noteNeighbours(writer, made, former)
     tell(`  ${writer.name} ${name}`)
     show(writer)
+    checkWritten(writer, name)
     for (const other of writers)
       if (other !== writer && other.isOnline() && writer.isOnline())
         applyAwarenessUpdate(other.awareness, encodeAwarenessUpdate(writer.awareness, [writer.doc.clientID]), 'sockets')

@@ -34,7 +34,7 @@ const readLevels = ({ editor, findLines }: Writer) =>
 const line = 'We meet on Monday. Amira brings the samples. Jonas books the room.'
 const [monday, samples, room] = ['We meet on Monday. ', 'Amira brings the samples. ', 'Jonas books the room.'] as const
 test.each([
-  ['at the same place, and an empty one between its halves', 'Jonas', 'Jonas', [monday + samples, '', room]],
+  ['at the same place', 'Jonas', 'Jonas', [monday + samples, room]],
   ['at two places', 'Amira', 'Jonas', [monday, samples, room]],
   ['at two places, the other way round', 'Jonas', 'Amira', [monday, samples, room]],
 ])('a line stands there once when two part it without hearing of each other: %s', (_case, his, hers, expected) => {
@@ -140,6 +140,20 @@ test.each(['letter by letter', 'after the empty point', 'at once'])(
       }
   },
 )
+
+test('a point stays in the list in which it is shown when somebody takes the one above it out', () => {
+  const { mara, jonas } = openWriters(['Milk', 'Cups', 'Bye.'])
+  mara.select(1)
+  mara.press('Mod-Shift-7')
+  jonas.select(endOf(jonas, 'Cups'))
+  jonas.press('Mod-Shift-8')
+  settle([mara, jonas])
+  mara.select(1)
+  mara.press('Mod-Shift-7')
+  settle([mara, jonas])
+  for (const { editor } of [mara, jonas])
+    expect(editor.state.doc.children.map(({ type }) => type.name)).toEqual(['paragraph', 'orderedList', 'paragraph'])
+})
 
 test('a point leaves its list while somebody else goes on above it', () => {
   for (const ids of [
@@ -399,6 +413,27 @@ test.each([
     settle([mara, jonas])
     for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(expected)
   }
+})
+
+test('what somebody removes from a line that somebody else puts elsewhere stays away, and stands there once when it comes back', () => {
+  for (const isRemoverAway of [true, false])
+    for (const hearsFirst of [true, false]) {
+      const { mara, jonas } = openWriters([line, 'Bye.'])
+      const away = isRemoverAway ? jonas : mara
+      away.leave()
+      remove(jonas, samples)
+      mara.select(1, endOf(mara, line))
+      const taken = mara.cut()
+      mara.goToEnd()
+      mara.put(taken)
+      settle([isRemoverAway ? mara : jonas])
+      away.comeBack(hearsFirst)
+      settle([mara, jonas])
+      for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(['', `Bye.${monday}${room}`])
+      jonas.press('Mod-z')
+      settle([mara, jonas])
+      for (const writer of [mara, jonas]) expect(writer.getWords().join('').split(samples)).toHaveLength(2)
+    }
 })
 
 test('what somebody types in words that somebody else has just put elsewhere goes there', () => {

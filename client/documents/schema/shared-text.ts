@@ -12,7 +12,7 @@ import { columnsKey } from '#shared/documents/tables'
 import { revertTo } from '../versions/revert'
 import { findPlace, findPosition, type LetterBefore } from './places'
 import { linesOf } from './shown-lines'
-import { keepLines, type Markers, markerId, type TakenWords, writeLines } from './write-lines'
+import { keepLines, type Markers, markerId, removeAgain, type TakenWords, writeLines } from './write-lines'
 
 type Step = Y.UndoManager['undoStack'][number]
 
@@ -213,7 +213,11 @@ class Binding {
     this.#view.dispatch(tr.setMeta(fromOthers, true).setMeta('addToHistory', false))
   }
 
-  readonly keepLines = (change: Y.Transaction): void => keepLines(change, this.#text, this.#removedLines)
+  /** What others have written meanwhile keeps its line, and what its user has taken away stays away. */
+  readonly keepRemoved = (change: Y.Transaction): void => {
+    keepLines(change, this.#text, this.#removedLines)
+    removeAgain(change, this.#takenWords)
+  }
 
   findPlaces(doc: Node, { anchor, head }: Selection): LetterBefore[] {
     return [anchor, head].map(position => this.findPlace(doc, position))
@@ -302,7 +306,7 @@ export const SharedText = Extension.create<{ doc: Y.Doc | null }>({
             if (isBehindLine) hasJustWritten = false
             if (change.origin === undoManager) own.show(change, step?.meta.get(placesKey) ?? places)
             else own.show(change, places, isBehindLine)
-            if (change.origin !== undoManager) own.keepLines(change)
+            if (change.origin !== undoManager) own.keepRemoved(change)
           }
           own.show()
           doc.on('beforeTransaction', prepare)

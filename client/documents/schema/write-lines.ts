@@ -9,12 +9,13 @@ import {
   type Look,
   lineName,
   markKeyOf,
+  movesOf,
   noteFormat,
   readLines,
   writeLook,
 } from '#shared/documents/lines'
 import { given, makeElement } from '#shared/documents/make-text'
-import { type Move, movesIn } from '#shared/documents/moves'
+import { type Move, movesIn, removeLetters } from '#shared/documents/moves'
 import { after, findBeside, findNew, insertBehind, isAt, isShown, nameOf } from '#shared/documents/parts'
 import { addCell, columnsKey, firstNames, type Grid, gridOf, nameBetween, noteGone } from '#shared/documents/tables'
 import { align, followPlace, type Part } from './align'
@@ -41,13 +42,15 @@ interface Input {
   nextStart?: number
 }
 
-const isSame = (one: ShownLine | undefined, other: ShownLine | undefined): boolean =>
+const isInSameList = (one: ShownLine | undefined, other: ShownLine | undefined): boolean =>
   one !== undefined &&
   other !== undefined &&
-  one.node === other.node &&
+  one.node.type === other.node.type &&
   one.depth === other.depth &&
   one.isApart === other.isApart &&
   (one.list === other.list || Boolean(one.list && other.list?.sameMarkup(one.list)))
+const isSame = (one: ShownLine | undefined, other: ShownLine | undefined): boolean =>
+  one?.node === other?.node && isInSameList(one, other)
 
 const kindOf = ({ isTextblock, type }: Node) => (isTextblock ? lineName : type.name)
 export const listOf = ({ type, attrs }: Node) => ({ type: type.name, attrs: given(attrs) })
@@ -186,7 +189,29 @@ export function writeLines(input: Input): Markers {
   if (text._searchMarker) text._searchMarker.length = 0
   if (input.isPut) movesIn(doc).write(runs.flatMap(run => findTaken(change, run, takenWords) ?? []))
   if (text._hasFormatting || written.some(({ marks }) => marks.length)) writeMarks(text, written)
+  keepBelow(input, old, lines, first, rest)
   return [...markers.slice(0, first), ...made, ...markers.slice(markers.length - rest)]
+}
+
+/**
+ * In which lists lines stand follows also from those above: when these change, the ones below stay where their user sees them.
+ * `first`, `rest`: so many are the same at the start and at the end.
+ */
+function keepBelow(
+  { markers }: Input,
+  old: readonly ShownLine[],
+  lines: readonly ShownLine[],
+  first: number,
+  rest: number,
+): void {
+  const changed = lines.slice(first, lines.length - rest)
+  if (old.length === lines.length && changed.every((line, index) => isInSameList(old[first + index], line))) return
+  for (let left = rest; left > 0; left--) {
+    const marker = markers.at(-left)
+    const element = marker && elementIn(marker)
+    if (element && !element.getAttribute('#depth')) return
+    if (element) writeLook(element, lookOf(lines.at(-left) as ShownLine))
+  }
 }
 
 /**
@@ -331,6 +356,21 @@ function remove(
     item.delete(change)
   }
   takenWords.splice(0, takenWords.length - maxTaken)
+}
+
+/** What its user has taken away goes also where somebody else, who had not heard of that, has put it elsewhere. */
+export function removeAgain(change: Y.Transaction, takenWords: TakenWords): void {
+  const { doc } = change
+  const notes = movesOf(doc)
+  if (!takenWords.length || !findNew(change).some(({ parent }) => parent === notes)) return
+  const moves = movesIn(doc)
+  moves.read()
+  const isTaken = (id: Y.ID) => moves.isKnown(id) && !(Y.getItem(doc.store, id) as Y.Item).redone
+  const back = takenWords.flatMap(({ ids }) => ids.filter(isTaken).flatMap(id => moves.findPresent(doc, id) ?? []))
+  if (!back.length) return
+  doc.transact(inner => {
+    for (const id of back) removeLetters(inner, id)
+  })
 }
 
 /** New letters in a row. */
