@@ -8,7 +8,7 @@ import { filePath } from '#contract/file-path'
 import { TavrikError } from '../errors/errors'
 import { findFormerBlocks, isFormerBlock } from './former'
 import { fragmentName, isUntouched, isWhole, markNameOf, openDocument, readDocument } from './lines'
-import { followMoves } from './moves'
+import { followMoves, movesIn } from './moves'
 import { after, findNew } from './parts'
 import { documentMarks, documentNodes, sharedParts } from './schema-names'
 
@@ -140,6 +140,8 @@ export function openContent(updates: readonly Uint8Array[], { isMeeting = false 
       hasFollowed = false
       try {
         doc.transact(change => {
+          // Of what was moved only that is followed which comes now.
+          if (isMeeting) movesIn(doc)
           Y.applyUpdate(doc, update)
           hasFollowed = isMeeting && followMoves(change, update)
         })

@@ -250,11 +250,10 @@ export function followMoves(change: Y.Transaction, update: Uint8Array): boolean 
   const news = findNew(change)
   // Two who have parted a line at the same place have parted it once. Behind the first marker stands what both go on to write.
   for (const item of news) {
-    const pairs = item.deleted
-      ? []
-      : [[findBeside(item, 'left'), item] as const, [item, findBeside(item, 'right')] as const]
-    const second = pairs.find(([one, other]) => one && other && isSameParting(one, other))?.[1]
-    if (!second) continue
+    if (item.deleted || !isMarker(item)) continue
+    const left = findBeside(item, 'left')
+    const second = left && isSameParting(left, item) ? item : findBeside(item, 'right')
+    if (!second || (second !== item && !isSameParting(item, second))) continue
     removeLetters(change, second.id)
     hasWritten = true
   }

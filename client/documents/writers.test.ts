@@ -353,6 +353,25 @@ test('a line that somebody has put elsewhere stays together when somebody else p
     }
 })
 
+test('a line that two put elsewhere stands there once, also where the server has just opened the document', () => {
+  const { server, mara, jonas } = openWriters(['Milk', 'Cups', 'Bye.'])
+  jonas.leave()
+  for (const [writer, place] of [
+    [mara, 'Cups'],
+    [jonas, 'Bye.'],
+  ] as const) {
+    writer.select(1, endOf(writer, 'Milk'))
+    const taken = writer.cut()
+    writer.select(endOf(writer, place))
+    writer.put(taken)
+  }
+  settle([mara])
+  server.restart()
+  jonas.comeBack(true)
+  settle([mara, jonas])
+  for (const writer of [mara, jonas]) expect(writer.getWords().join('').split('Milk')).toHaveLength(2)
+})
+
 test('letters stay where they are typed in a line that somebody has joined to one which somebody else puts behind it', () => {
   for (const hearsFirst of [true, false]) {
     const { mara, jonas } = openWriters(['Milk.', 'Bye.'])

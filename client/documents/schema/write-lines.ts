@@ -366,7 +366,8 @@ export function removeAgain(change: Y.Transaction, takenWords: TakenWords): void
   const moves = movesIn(doc)
   moves.read()
   const isTaken = (id: Y.ID) => moves.isKnown(id) && !(Y.getItem(doc.store, id) as Y.Item).redone
-  const back = takenWords.flatMap(({ ids }) => ids.filter(isTaken).flatMap(id => moves.findPresent(doc, id) ?? []))
+  const taken = takenWords.flatMap(({ ids }) => ids.filter(isTaken))
+  const back = taken.flatMap(id => moves.findAll(id)).filter(id => !Y.getItem(doc.store, id).deleted)
   if (!back.length) return
   doc.transact(inner => {
     for (const id of back) removeLetters(inner, id)
