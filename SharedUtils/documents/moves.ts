@@ -79,8 +79,14 @@ class Moves {
   }
   /** Whether one was typed right behind the other. */
   isTypedBehind(letter: Y.ID, next: Y.ID): boolean {
+    const { store } = this.#notes.doc as Y.Doc
     const all = this.findAll(next)
-    return this.findAll(letter).some(one => all.some(other => Y.compareIDs(after(one, 1), other)))
+    return this.findAll(letter).some(one => {
+      const other = all.find(each => Y.compareIDs(after(one), each))
+      const item = other && Y.getItem(store, other)
+      // What somebody wrote next may stand elsewhere.
+      return item instanceof Y.Item && (isAt(item, one) || Y.compareIDs(item.origin, one))
+    })
   }
   write(moves: readonly Move[]): void {
     if (!moves.length) return

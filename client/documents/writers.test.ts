@@ -656,7 +656,7 @@ test.each<[string, string[] | undefined, number[]]>([
       903136, 903290, 906091, 906494, 900218, 902804, 902850, 900155, 905335, 961061, 962029, 964309, 941145,
     ],
   ],
-  ['do all of it', undefined, [912369057, 914103103, 999250, 999299, 999355, 999374, 1000376, 1108103]],
+  ['do all of it', undefined, [912369057, 914103103, 999250, 999299, 999355, 999374, 1000376, 1108103, 974525406]],
 ])('nothing is lost, doubled, torn apart or out of order while several write and %s', (_case, only, seeds) => {
   for (const seed of [1, 2, 3, 4, 5, 6, 1087, ...seeds]) expect([seed, run(seed, { only })]).toEqual([seed, []])
 })
