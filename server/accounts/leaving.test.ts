@@ -3,9 +3,11 @@ import { createUUID } from '#shared/utils/random'
 import { openList } from '../lists/testing'
 import { receiveMails } from '../mail/testing'
 import { openOrganization } from '../organizations/testing'
+import { issueKey } from './keys'
 import { readAccount } from './people'
 import { exportedElsewhere, exportedTables } from './personal-data'
 import { anja, openServer } from './testing'
+import { hashOf, recordsByToken } from './tokens'
 
 const keyIn = ({ link }: { link: URL }) => link.pathname.split('/').at(-1) ?? ''
 
@@ -112,6 +114,45 @@ test('what somebody owned whose account others delete passes to the owner of the
   expect((await ask('GET workspaces/:workspaceAllId/accesses', workspace)).accesses).toMatchObject([
     { userId: mara.id, roleId: 'workspaceOwner' },
   ])
+})
+
+test('links that are still out when an account is deleted open nothing', async () => {
+  const post = await receiveMails()
+  const { ask, runtime, signIn, organization, jonas } = await openOrganization()
+  const { database } = runtime
+  const { userId } = jonas
+  const guest = signIn('')
+  const password = anja.password
+  const invited = await ask(
+    'POST organizations/:organizationId/users',
+    { name: 'Anja', email: anja.email },
+    organization,
+  )
+  const invitation = keyIn(await post.next())
+  await guest('POST auth/passwordreset/init', { email: 'jonas@example.org' })
+  const { link } = await post.next()
+  const [userShortId = '', hash = ''] = link.pathname.split('/').slice(-2)
+  const printed = issueKey(database, 'session', userId)
+  const appSecret = 'secret of the app'
+  const fromOutside = recordsByToken('outsideSignIns').add(
+    database,
+    { userId, source: 'code', redirectUrl: '', browser: `app ${hashOf(appSecret)}` },
+    60_000,
+  )
+
+  for (const id of [invited.id, userId]) await ask('DELETE users/:userId', { userId: id })
+  const answers = [
+    await guest('POST auth/register', { fullname: anja.fullname, password, hash: invitation }),
+    await guest('POST auth/passwordreset/finish', {
+      userShortId,
+      hash,
+      newPassword: password,
+      newPasswordConfirmation: password,
+    }),
+    await guest('POST auth/login/code', { code: printed }),
+    await guest('POST auth/login/code', { code: fromOutside, appSecret }),
+  ]
+  expect(answers.map(answer => answer?.error?.code)).toEqual(['E2', 'E2', 'E2', 'E2'])
 })
 
 test('personal data names every table that knows people, and holds what the person wrote', async () => {

@@ -12,6 +12,7 @@ import { publicKeys } from '../core/as-known'
 import { nextHiddenId } from '../core/hidden-ids'
 import type { Caller, Database } from '../runtime'
 import { translatorFor } from '../texts'
+import { withdrawKeys } from './keys'
 import { randomBase32 } from './one-time-codes'
 
 /** What SQLite keeps of an `Account`: truths as numbers, the rest of what it doesn't know as JSON. */
@@ -165,6 +166,7 @@ export function forgetPerson(database: Database, userId: number, now: string): v
     'credentials',
     'backupCodes',
     'sessions',
+    'outsideSignIns',
     'providers',
     'newsletterReaders',
     'oauthClients',
@@ -174,6 +176,7 @@ export function forgetPerson(database: Database, userId: number, now: string): v
     'userViews',
   ])
     database.prepare(`DELETE FROM ${table} WHERE userId = ?`).run(userId)
+  for (const opens of ['session', 'password', 'invitation'] as const) withdrawKeys(database, opens, userId)
   // The list goes on saying what it was in step with, and that this has ended.
   database.prepare("UPDATE calendarSyncs SET refreshToken = '', next_at = 0 WHERE userId = ?").run(userId)
   database.prepare('DELETE FROM webhooks WHERE created_by = ?').run(userId)
