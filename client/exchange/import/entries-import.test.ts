@@ -69,6 +69,8 @@ test('cells that are to stay empty do so in their column only, and without a hea
   expect(await read()).toEqual([])
   leaveEmpty()
   expect(await read()).toEqual([{ title_text: 'Tea' }, { title_text: 'Cup', price_number: 3 }])
+  for (const hasHeader of [false, true]) importing.hasHeader$.setValue(hasHeader)
+  expect(await read()).toEqual([{ title_text: 'Tea' }, { title_text: 'Cup', price_number: 3 }])
   importing.match(price, null)
   importing.hasHeader$.setValue(false)
   expect((await read()).map(each => Reflect.get(each, 'title_text'))).toEqual(['Title', 'Tea', 'Cup'])

@@ -1,4 +1,5 @@
 /** The rows of a file on their way into a list that is there. What its dialog shows, and what it changes. */
+import { memoize } from 'es-toolkit'
 import { makeReadableColumns, type ReadableColumn, type ReadCells } from '#client/controls'
 import { keepTrying, ObservableValue, peek, type Scope, TavrikCSVService, text } from '#client/core'
 import { describeError } from '#client/shell'
@@ -46,13 +47,19 @@ export function makeEntriesImport(scope: Scope, listId: number) {
   const fields$ = scope.ComputedObservableValue(() => elements$.getValue().filter(canFillFromFile))
 
   const sheet$ = scope.AsyncComputedObservableValue([source$], readSheet, { source: peek(source$), rows: [] })
-  const columns$ = scope.ComputedObservableValue([sheet$, hasHeader$], ({ rows, delimiter }, hasHeader) => {
-    const columns = findColumns(rows, hasHeader, number => text('ORGANIZATION_USER_IMPORT_COLUMN', { number }))
-    const own = notationOf({ settings: getUserSettings(), timezone: getTimezone() })
-    // As an import into a new list does it: the time beside a day becomes its time.
-    const joined = hasHeader ? joinTimes(columns, cells => readColumn(cells, findNotation([cells], own))) : columns
-    return makeReadableColumns(scope, joined, { delimiter })
-  })
+  // The same ones when somebody looks how it is without a header, and comes back.
+  const columnsOf$ = scope.ComputedObservableValue([sheet$], ({ rows, delimiter }) =>
+    memoize((hasHeader: boolean) => {
+      const columns = findColumns(rows, hasHeader, number => text('ORGANIZATION_USER_IMPORT_COLUMN', { number }))
+      const own = notationOf({ settings: getUserSettings(), timezone: getTimezone() })
+      // As an import into a new list does it: the time beside a day becomes its time.
+      const joined = hasHeader ? joinTimes(columns, cells => readColumn(cells, findNotation([cells], own))) : columns
+      return makeReadableColumns(scope, joined, { delimiter })
+    }),
+  )
+  const columns$ = scope.ComputedObservableValue([columnsOf$, hasHeader$], (columnsOf, hasHeader) =>
+    columnsOf(hasHeader),
+  )
   const matching$ = scope.ComputedObservableValue(() =>
     matchByName(columns$.getValue(), fields$.getValue(), chosen$.getValue()),
   )
