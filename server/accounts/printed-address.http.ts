@@ -9,8 +9,9 @@ export default defineHttp({
       signInWithKey(call, String(call.path.code))
     } catch (error) {
       if (!(error instanceof TavrikError)) throw error
-      // Opened again: whoever is in already gets on, and all others read there why they have to sign in.
-      return new Response(null, { status: 303, headers: { location: `/login?errorCode=${error.toRecord().code}` } })
+      // Opened again, or late: whoever is in already gets on, and all others read there why they have to sign in.
+      const location = call.user ? '/' : `/login?errorCode=${error.toRecord().code}`
+      return new Response(null, { status: 303, headers: { location } })
     }
     return new Response(null, { status: 303, headers: { location: '/' } })
   },

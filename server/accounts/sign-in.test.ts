@@ -62,11 +62,12 @@ test('whoever comes every day keeps the cookie, however long ago the sign-in was
   expect(await renewed(`access_token=${token}x`)).toBeNull()
 })
 
-test('what the console prints lets in once, and says so to whoever opens it again', async () => {
+test('what the console prints lets in once, says so to whoever opens it again, and leaves in who is in', async () => {
   const { runtime, url, signIn } = await openServer()
   const people = accounts(runtime)
   const offer = await people.offerSample()
-  const open = async () => (await fetch(url + offer?.path, { redirect: 'manual' })).headers
+  const open = async (path = offer?.path, cookie = '') =>
+    (await fetch(url + path, { redirect: 'manual', headers: { cookie } })).headers
   const [, token] = /access_token=([^;]+)/.exec((await open()).get('set-cookie') ?? '') ?? []
   expect(await signIn(token)('GET auth/currentuser')).toMatchObject({ username: 'mara' })
   expect([(await open()).get('location'), (await open()).get('set-cookie')]).toEqual(['/login?errorCode=E2', null])
@@ -74,7 +75,12 @@ test('what the console prints lets in once, and says so to whoever opens it agai
     (await signIn('')('POST auth/login', { emailOrUsername: 'mara', password: offer?.password as string })).user
       .username,
   ).toBe('mara')
-  expect((await people.offerSample())?.password).toBeUndefined()
+  const unused = await people.offerSample()
+  expect(unused?.password).toBeUndefined()
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 3_600_000)
+  const late = [await open(unused?.path), await open(unused?.path, `access_token=${token}`)]
+  clock.mockRestore()
+  expect(late.map(headers => headers.get('location'))).toEqual(['/login?errorCode=E1', '/'])
 
   const [userShortId = '', hash = ''] = people.resetPasswordLink('mara').split('/').slice(-2)
   const chosen = { newPassword: 'red7kettle', newPasswordConfirmation: 'red7kettle' }
