@@ -895,6 +895,36 @@ test('whoever goes back to a version has the lines of that again, and no others,
   }
 })
 
+test.each<[string, (mara: Writer, version: Uint8Array) => void, before: string[], after: string[]]>([
+  ['joins two lines', mara => mara.press('Backspace'), ['Milk', 'Cups', 'Tea', 'Bye.'], ['MilkCups', 'Tea', 'Bye.']],
+  [
+    'goes back to a version that had more lines',
+    (mara, version) => {
+      mara.select(endOf(mara, 'Milk'), endOf(mara, 'Tea'))
+      mara.cut()
+      sharedIn(mara.editor.state).undoManager.stopCapturing()
+      revertTo(mara.doc, version)
+    },
+    ['Milk', 'Bye.'],
+    ['Milk', 'Cups', 'Tea', 'Bye.'],
+  ],
+])('whoever %s can take that back and do it again', (_case, act, before, after) => {
+  const { mara, jonas } = openWriters(['Milk', 'Cups', 'Tea', 'Bye.'])
+  sharedIn(mara.editor.state).undoManager.stopCapturing()
+  mara.select(mara.findLines()[1]?.start ?? 0)
+  act(mara, Y.encodeStateAsUpdate(mara.doc))
+  for (const [key, expected] of [
+    ['', after],
+    ['Mod-z', before],
+    ['Mod-y', after],
+    ['Mod-z', before],
+  ] as const) {
+    if (key) mara.press(key)
+    settle([mara, jonas])
+    for (const writer of [mara, jonas]) expect(writer.getWords()).toEqual(expected)
+  }
+})
+
 test('words that have several marks follow what others write beside them', () => {
   const { mara, jonas } = openWriters([line])
   mara.select(1, 1 + monday.length)

@@ -72,12 +72,17 @@ function beginsStep(change: Transaction, before: EditorState): boolean {
  * one from which it was parted.
  */
 function staysLine(marker: Y.Item, isOwn: (item: Y.Item) => boolean): boolean {
-  for (let { left } = marker; left && !isShown(left); { left } = left)
+  // One that a step has brought back was parted from none. It stands before what it was.
+  const isParted = marker.id.client >= markerId
+  for (let { left } = marker; isParted && left && !isShown(left); { left } = left)
     if (left.deleted && left.id.client >= markerId && !isOwn(left)) return true
   const first = findBeside(marker, 'right')
   if (!first?.origin || isMarker(first) || isOwn(first)) return false
-  for (let item: Y.Item | null = marker; item && item !== first; item = item.right)
+  const { rightOrigin } = marker
+  for (let item: Y.Item | null = marker; item && item !== first; item = item.right) {
+    if (rightOrigin && isAt(item, rightOrigin)) return false
     if (isAt(item, first.origin)) return true
+  }
   return false
 }
 
