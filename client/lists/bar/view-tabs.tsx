@@ -18,10 +18,10 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
   const dialogs = scope.service('TavrikUiDialogService')
   const store = scope.service('TavrikStore')
   const ViewModel = scope.service('ViewModel')
-  const { isGuest } = scope.service('AuthenticationService')
+  const { isGuest, getCurrentUserId } = scope.service('AuthenticationService')
   const { hasPermissionsInResource } = scope.service('UserAccessService')
   const listId = peek(list$).id
-  const may = (permission: 'createListViews' | 'reorderListViews') =>
+  const may = (permission: 'createListViews' | 'reorderListViews' | 'updateListViews') =>
     !isGuest() && hasPermissionsInResource({ listId, permissions: [permission] })
 
   const readsEntries$ = followReading(scope, listId)
@@ -39,7 +39,10 @@ export const ViewTabs = component<ViewTabsProps>('tavrikViewTabs', ({ list$, vie
     },
     canCreate: () => may('createListViews'),
     canReorder: () => may('reorderListViews'),
-    canSetUp: () => !isGuest(),
+    // What readers choose is theirs until they leave: it shows in the open view alone, and a form is set up for others.
+    canSetUp: ({ uuid, type, userId }) =>
+      may('updateListViews') ||
+      (!isGuest() && (userId === getCurrentUserId() || (uuid === view$.getValue().uuid && type !== viewTypes.FORM))),
     reorder: move => store.dispatch(store.listViews({ listId }).reorder(move)),
     create: options => dialogs.show('CreateListViewDialog', { list: peek(list$) }, options),
     makeSettingsDialog(view, options) {
