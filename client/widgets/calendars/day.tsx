@@ -1,5 +1,5 @@
-import { formatDay } from '#client/controls'
 import './calendars.css'
+import { formatDay } from '#client/controls'
 import { component, ObservableValue, peek, text } from '#client/core'
 import { Button, DialogToggle, mapResult, openUnderNotice } from '#client/ui'
 import {

@@ -1,5 +1,5 @@
-import { throttle } from 'es-toolkit'
 import './graph.css'
+import { throttle } from 'es-toolkit'
 import { component, type Observable, ObservableValue, peek, text } from '#client/core'
 import type { ListViewProps } from '#client/lists'
 import { Button, Icon, Loaded, load, type MenuItems, MenuToggle } from '#client/ui'
