@@ -20,6 +20,11 @@ const cases = {
     },
     next: 'Show dashboard',
   },
+  'the row that moved up, while the one that went waits out of sight for its next entry': {
+    page: '<main><p><button id=pressed>Flyers</button></p><p><button>Stand</button></p></main>',
+    press: (button: Element) => button.parentElement?.setAttribute('style', 'position: absolute; visibility: hidden'),
+    next: 'Stand',
+  },
   'the card that went to another column': {
     page: '<main><p><button id=pressed list-entry-uuid=7a>Flyers</button></p><button>Stand</button><p></p></main>',
     press: (button: Element) => {

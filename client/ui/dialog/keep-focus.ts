@@ -95,6 +95,8 @@ function remember(present: Visited): void {
 }
 
 const screens = 'main, .tavrik-ui-dialog'
+/** Rows that went wait in the page for their next entry, out of sight. */
+const isInSight = (element: Element) => element.checkVisibility({ visibilityProperty: true })
 
 function findNext(visited: readonly Visited[]): HTMLElement | undefined {
   const screen = visited[0]?.screen
@@ -111,7 +113,7 @@ function findNext(visited: readonly Visited[]): HTMLElement | undefined {
 /** The card of an entry that went to another column is a new element there. */
 function findMoved({ element }: Visited, within: Element): HTMLElement | undefined {
   const uuid = element.getAttribute('list-entry-uuid')
-  if (element.isConnected || !uuid) return undefined
+  if (isInSight(element) || !uuid) return undefined
   const same = `${element.localName}[list-entry-uuid="${CSS.escape(uuid)}"]`
   return [...within.querySelectorAll<HTMLElement>(same)].find(isReachable)
 }
@@ -121,8 +123,8 @@ function findMoved({ element }: Visited, within: Element): HTMLElement | undefin
  * those of a question: Tab leads on from there, and no key presses another one by mistake.
  */
 function findSuccessor({ element, parents, rect }: Visited): HTMLElement | undefined {
-  const around = parents.find(parent => parent.isConnected)
-  if (element.isConnected || !around?.closest(screens)) return undefined
+  const around = parents.find(isInSight)
+  if (isInSight(element) || !around?.closest(screens)) return undefined
   const { x, y, width, height } = rect
   const there = document.elementFromPoint(x + width / 2, y + height / 2)?.closest<HTMLElement>(pressable)
   const isOfSameKind = there?.localName === element.localName && there.classList[0] === element.classList[0]
