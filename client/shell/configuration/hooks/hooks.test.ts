@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { Application, type Observable, ObservableValue } from '#client/core'
+import { type GuardedAction, permitsAction } from '#contract/rights'
 import { aField, aList } from '#shared/entries/testing'
 import { makeFilterTreeBuilder } from '#shared/filters/filter-tree-builder'
 import { viewTypes } from '#shared/views/view-types'
@@ -43,7 +44,7 @@ test.each([
   expect(open().getInContext('additionalFilterTerms', context)).toMatchObject(terms)
 })
 
-test.each([
+test.each<[string, object, string, boolean, string?]>([
   ['a file alone', { enrichments: [{ type: 'File' }] }, 'taskList', true],
   ['nothing', {}, 'taskList', false],
   ['a message outside a task list', { message: 'Call Tom' }, 'database', false],
@@ -53,10 +54,14 @@ test.each([
     'taskList',
     false,
   ],
-])('a comment with %s becomes a task', (_, comment, resourceType, isConverted) => {
+  ['a message for somebody who adds no tasks', { message: 'Call Tom' }, 'taskList', false, 'commentOnlyListUser'],
+])('a comment with %s becomes a task', (_, comment, resourceType, isConverted, roleId = 'listUser') => {
   const TavrikStore = { dispatch: vi.fn(), activity: () => ({ convertToEntry: () => ({}) }) }
   const list$ = ObservableValue(aList({ resourceType }))
-  const logic = open({ TavrikStore }).getInContext('tavrikChatContent.convertCommentToTaskLogic', { list$ })
+  const UserAccessService = { can: (action: GuardedAction) => permitsAction(roleId, action, { listId: 1 }) }
+  const logic = open({ TavrikStore, UserAccessService }).getInContext('tavrikChatContent.convertCommentToTaskLogic', {
+    list$,
+  })
   logic?.convertComment({ uuid: 'comment', ...comment } as never)
   expect(TavrikStore.dispatch).toHaveBeenCalledTimes(Number(isConverted))
 })

@@ -88,24 +88,30 @@ export function answerForLists({ setInContext }: AppConfigProvider): void {
     return []
   })
 
-  setInContext('tavrikChatContent.convertCommentToTaskLogic', ['TavrikStore'], ({ TavrikStore }, { list$ }) => {
-    function isHiddenForComment(comment?: Activity): boolean {
-      const list = list$.getValue()
-      if (!comment || comment.deprecated_at || !list || !isListSomeKindOfTaskList(list)) return true
-      return (
-        comment.enrichments?.some(({ type, listId }) => type === enrichmentTypes.LIST_ENTRY && listId === list.id) ??
-        false
-      )
-    }
-    function convertComment(comment?: Activity): Promise<unknown> | undefined {
-      const listId = peek(list$)?.id
-      if (!comment || listId === undefined || isHiddenForComment(comment) || isDisabledForComment(comment))
-        return undefined
-      const activity = TavrikStore.activity({ listId: comment.listId ?? listId, uuid: comment.uuid })
-      return TavrikStore.dispatch(activity.convertToEntry({ entryIdentifiers: { listId, uuid: createUUID() } }))
-    }
-    return { isDisabledForComment, isHiddenForComment, convertComment }
-  })
+  setInContext(
+    'tavrikChatContent.convertCommentToTaskLogic',
+    ['TavrikStore', 'UserAccessService'],
+    (needed, { list$ }) => {
+      const { TavrikStore, UserAccessService } = needed
+      function isHiddenForComment(comment?: Activity): boolean {
+        const list = list$.getValue()
+        if (!comment || comment.deprecated_at || !list || !isListSomeKindOfTaskList(list)) return true
+        if (!UserAccessService.can('CONVERT_COMMENT_TO_ENTRY', { listId: list.id })) return true
+        return (
+          comment.enrichments?.some(({ type, listId }) => type === enrichmentTypes.LIST_ENTRY && listId === list.id) ??
+          false
+        )
+      }
+      function convertComment(comment?: Activity): Promise<unknown> | undefined {
+        const listId = peek(list$)?.id
+        if (!comment || listId === undefined || isHiddenForComment(comment) || isDisabledForComment(comment))
+          return undefined
+        const activity = TavrikStore.activity({ listId: comment.listId ?? listId, uuid: comment.uuid })
+        return TavrikStore.dispatch(activity.convertToEntry({ entryIdentifiers: { listId, uuid: createUUID() } }))
+      }
+      return { isDisabledForComment, isHiddenForComment, convertComment }
+    },
+  )
 
   setInContext('tavrikUiBadge.isEntryValueEditable', [], () => true)
   setInContext('tavrikUiBadge.getEntryDisplayString', [], (_, { list, listEntry }) =>
