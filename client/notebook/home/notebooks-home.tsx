@@ -91,11 +91,6 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
     const workspace$ = scope.ComputedObservableValue(
       () => cache.allWorkspacesById$.getValue()[workspace.id] ?? workspace,
     )
-    const share = {
-      title: text('BUTTONS.SHARE'),
-      icon: 'share-2',
-      onPress: () => carryOut(dialogs.show('WorkspaceAccessDialog', { workspace })),
-    } as const
     return (
       <div
         key={workspace.uuid}
@@ -111,7 +106,7 @@ const Notebooks = component('tavrikNotebooks', (_, scope) => {
           tile={<ResourceIcon resource={workspace} resourceType="workspace" size="l" />}
           link={stateLink(scope, urls.getResourceState({ workspace }))}
           hasMenu
-          makeMenu={() => dialogs.createDialog('WorkspaceContextMenuDialog', { workspace$, moreItems: () => [share] })}
+          makeMenu={() => dialogs.createDialog('WorkspaceContextMenuDialog', { workspace$ })}
         />
         {figures?.pagesPreview && (
           <p class="tavrik-notebooks__pages" dir="auto">

@@ -127,19 +127,23 @@ const SelectedPages = component<ToolsProps>('tavrikNotebookSelectedPages', ({ pa
   }
 })
 
-/** Lets others into the notebook. */
+/** Who is in the notebook, and the way to let others in. */
 export const ShareButton = component('tavrikNotebookShare', (_, scope) => {
   const { selectedWorkspace$ } = scope.service('QuillbrookCurrentNotebookService')
   const dialogs = scope.service('TavrikUiDialogService')
+  const { can } = scope.service('UserAccessService')
   return () => {
     const workspace = selectedWorkspace$.getValue()
     if (!workspace || scope.service('AuthenticationService').isGuest()) return null
+    const canShare = can('CREATE_WORKSPACE_ACCESS', { workspaceId: workspace.id })
+    const title = text(canShare ? 'BUTTONS.SHARE' : 'MEMBERS')
+    const icon = canShare ? 'share-2' : 'users'
     return (
       <DialogToggle opens={() => dialogs.createDialog('WorkspaceAccessDialog', { workspace })}>
         {tavrikIsOnMobilePhone ? (
-          <Button kind="quiet" icon="share-2" label={text('BUTTONS.SHARE')} />
+          <Button kind="quiet" icon={icon} label={title} />
         ) : (
-          <Button icon="share-2">{text('BUTTONS.SHARE')}</Button>
+          <Button icon={icon}>{title}</Button>
         )}
       </DialogToggle>
     )
