@@ -168,6 +168,7 @@ test.each([0, 1, 2, 3, 5, 8, 30])(
           dialog.append(search)
           document.body.append(dialog)
           search.addEventListener('keydown', async event => {
+            if (event.key === 'ArrowDown') search.value += '↓'
             if (event.key !== 'Tab' || !onTab()) return
             event.preventDefault()
             chosen.push(search.value)
@@ -187,10 +188,10 @@ test.each([0, 1, 2, 3, 5, 8, 30])(
     }
     const { typing, input } = await open({ a: {} }, showDialog as never)
     typing.select('a owner')
-    await userEvent.keyboard('mara{Tab}amira{Tab}la')
+    await userEvent.keyboard('mara{ArrowDown}{Tab}amira{Tab}la')
     await bringDialog()
     await userEvent.keyboard('ter')
     await bringDialog()
-    expect([...chosen, input.value]).toEqual(['mara', 'amira', 'later'])
+    expect([...chosen, input.value]).toEqual(['mara↓', 'amira', 'later'])
   },
 )

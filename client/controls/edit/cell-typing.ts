@@ -22,7 +22,7 @@ import {
   tavrikIsOnMobilePhone,
   text,
 } from '#client/core'
-import { isLetter, type PressedKey, typeKeys, whenComposed } from '#client/ui'
+import { isArrow, isLetter, type PressedKey, typeKeys, whenComposed } from '#client/ui'
 import type { ListEntry } from '#contract/entries'
 import type { List, ListElement } from '#contract/lists'
 import { isEntryValueReadOnlyForElement } from '#shared/elements/elements'
@@ -47,7 +47,7 @@ export interface CellTypingHost<Cell> {
 
 export type CellTyping<Cell> = ReturnType<typeof makeCellTyping<Cell>>
 
-const isWaitedFor = new Set(['Enter', 'Tab', 'Escape'])
+const endingKeys = new Set(['Enter', 'Tab', 'Escape'])
 
 export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEnd }: CellTypingHost<Cell>) {
   const events = scope.service('TavrikGlobalEventService')
@@ -164,7 +164,7 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
       kept = undefined
       opening.end()
     }
-    const hasText = () => Boolean(field?.value) || mine.some(({ key }) => !isWaitedFor.has(key))
+    const hasText = () => Boolean(field?.value) || mine.some(({ key }) => !endingKeys.has(key) && !isArrow(key))
     const isDate = fieldViewOf(cell.element).dialog === 'date'
     const handOver = ({ target }: FocusEvent) => {
       if (target === field || !(target instanceof HTMLElement) || !target.closest('tavrik-ui-dialog')) return
@@ -189,7 +189,8 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
         takeKept()
         return
       }
-      if (!isLetter(event) && !(hasText() && ['Tab', 'Enter', 'Backspace'].includes(key))) return
+      if (!isLetter(event) && !(hasText() && ['Tab', 'Enter', 'Backspace', 'ArrowDown', 'ArrowUp'].includes(key)))
+        return
       keep(event)
       event.preventDefault()
       // What holds keys for every dialog would get the rest, and tell it to the field beside these.
@@ -279,7 +280,10 @@ export function makeCellTyping<Cell>(scope: Scope, { list$, context$, find, onEn
     const isOpen = kept || draft
     // The view around moves by the other keys, and opens or toggles with a space.
     if (isOpen || event.isComposing || (isText && key !== ' ')) event.stopPropagation()
-    if (!isOpen || isText || !isWaitedFor.has(key)) return
+    // Behind letters these lead to another one of them.
+    const isAmongLetters = Boolean(field?.value) && (key === 'ArrowLeft' || key === 'ArrowRight')
+    const isForDialog = kept && isArrow(key) && !isAmongLetters
+    if (!isOpen || isText || !(endingKeys.has(key) || isForDialog)) return
     event.preventDefault()
     if (kept) keep(event)
     else end(key as EditEnd, shiftKey)

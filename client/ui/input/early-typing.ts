@@ -134,11 +134,18 @@ function goToNextField(present: HTMLElement): void {
 
 const keyNames: Readonly<Record<string, string>> = { '\n': 'Enter', '\t': 'Tab' }
 
+/** Arrows write nothing, and are known only where the text is what was pressed, without corrections. */
+function withArrows(typed: string, pressed: readonly PressedKey[]): readonly PressedKey[] {
+  const letters = pressed.filter(({ key }) => key.length === 1).map(({ key }) => key)
+  if (pressed.some(({ key }) => isArrow(key)) && letters.join('') === typed.replace(/[\n\t]/g, '')) return pressed
+  return [...plain(typed)].map(letter => ({ key: keyNames[letter] ?? letter, shiftKey: false }))
+}
 /** As if it were typed: undo and the field's own listeners know of it. Enter and Tab lead on, and the rest goes with them. */
-async function playIntoField(typed: string, field: HTMLElement): Promise<void> {
+async function playIntoField(typed: string, field: HTMLElement, pressed: readonly PressedKey[] = []): Promise<void> {
   // The search of a choice says itself when it can answer a key, and who gets what was typed behind it.
-  if (/[\n\t]/.test(typed) && field.matches('[role=combobox]')) {
-    await typeKeys([...plain(typed)].map(letter => ({ key: keyNames[letter] ?? letter, shiftKey: false })))
+  const keys = withArrows(typed, pressed)
+  if (keys.some(({ key }) => key.length > 1) && field.matches('[role=combobox]')) {
+    await typeKeys(keys)
     return
   }
   // In the field of a message Enter sends it.
@@ -240,6 +247,8 @@ export function renewLateKeys(hasText: boolean): void {
 // ---- Holding them
 const endingKeys = new Set(['Enter', 'Tab', 'Escape'])
 const leadingKeys = new Set(['ArrowDown', 'ArrowUp', 'Home', 'End'])
+/** Elsewhere than in a text they lead to the next option or cell. */
+export const isArrow = (key: string): boolean => key.startsWith('Arrow')
 export const isLetter = (event: KeyboardEvent): boolean =>
   event.key.length === 1 && (event.getModifierState('AltGraph') || !(event.ctrlKey || event.metaKey))
 const isOfComposition = (event: KeyboardEvent) => event.isComposing || event.keyCode === 229 || event.key === 'Dead'
@@ -331,7 +340,7 @@ function hold(given: HoldOptions) {
     if (element === field || !isTextField(element)) return false
     const typed = end()
     renewLateKeys(hasText || typed !== '')
-    void playIntoField(typed, element)
+    void playIntoField(typed, element, pressed)
     return true
   }
 
@@ -589,8 +598,9 @@ export function holdKeysOf(field: Element, first?: KeyboardEvent): () => readonl
     // Once the search has left, what was held for another dialog is played into the field of that one.
     const isMeant = target === field || (!first && event.isTrusted)
     if (event.isComposing || !isMeant) return
-    const isEnding = endingKeys.has(key) && !(ctrlKey || metaKey || altKey || (shiftKey && key === 'Tab'))
-    if (!isEnding && key !== 'Backspace' && !isLetter(event)) return
+    const isLeading = endingKeys.has(key) || isArrow(key)
+    const isWaiting = isLeading && !(ctrlKey || metaKey || altKey || (shiftKey && key === 'Tab'))
+    if (!isWaiting && key !== 'Backspace' && !isLetter(event)) return
     // One empties the search, the next one closes what is around. Whoever presses it once more waits for nothing.
     if (key === 'Escape' && (!keys.length || keys.filter(held => held.key === key).length > 1)) return
     keys.push({ key, shiftKey })

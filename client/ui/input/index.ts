@@ -11,6 +11,7 @@ export {
   holdTypingForNextField,
   holdTypingForNextMenu,
   insert as insertTyped,
+  isArrow,
   isLetter,
   isNextDialogRefused,
   markOf as markOfPasted,

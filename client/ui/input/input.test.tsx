@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { applicationScope, component, ObservableValue, peek, type Scope, setTexts } from '#client/core'
+import { applicationScope, component, ObservableValue, peek, pressKey, type Scope, setTexts } from '#client/core'
 import texts from '#localization/en/ui.json'
 import { drawn, pageServices, show } from '../../core/testing'
 import { DynamicInput } from './dynamic-input'
@@ -40,6 +40,11 @@ test('one Escape empties a search, and only the next one reaches the dialog arou
   expect([field.value, heardBelow]).toEqual(['', []])
   await press('{Escape}')
   expect(heardBelow).toEqual(['Escape'])
+  await press('weber')
+  // Both before the page gets to anything else.
+  for (let count = 0; count < 2; count++) pressKey(field, 'Escape')
+  await drawn()
+  expect([field.value, heardBelow.length]).toEqual(['', 2])
 })
 
 test.each<[string, Partial<InputProps>, string, string[]]>([

@@ -52,7 +52,10 @@ const InputInside = component<BoundInside<string> & InputProps & HeardKeys>('tav
   } = props
   const field = fieldAround(scope)
   field?.follow({ isEmpty$: scope.ComputedObservableValue(() => !value$.getValue()) })
-  const keys = fieldKeys(props, scope, () => !value$.getValue())
+  /** The next Escape is for the dialog around, even if it comes before the text is gone. */
+  let emptying: { by: Event; typed: string } | undefined
+  const isEmptied = (event: Event) => emptying?.by !== event && emptying?.typed === value$.getValue()
+  const keys = fieldKeys(props, scope, event => !value$.getValue() || isEmptied(event))
   const focusAtStart = autofocused(scope, wishOf(props.autofocus$.getValue(), attributes$.getValue()))
 
   const set = (text: string) => {
@@ -65,10 +68,17 @@ const InputInside = component<BoundInside<string> & InputProps & HeardKeys>('tav
     const input = event.currentTarget
     const { resets, blurs, isHeard, tell } = keys.effectsOf(key)
     const typed = input.value
-    if (keys.takes(event)) event.preventDefault()
+    const isTaken = keys.takes(event)
+    if (isTaken) event.preventDefault()
     // Emptied only when everybody has heard the key: the dialog around would take it for one that the field has no use
     // for.
-    if (resets) scope.after(0, () => set(typedSince(typed, input.value)))
+    if (resets) {
+      if (isTaken && key === 'Escape') emptying = { by: event, typed }
+      scope.after(0, () => {
+        emptying = undefined
+        set(typedSince(typed, input.value))
+      })
+    }
     if (isHeard || blurs) {
       keys.afterKeyUp(() => {
         tell(typed, event)

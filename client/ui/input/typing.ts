@@ -45,7 +45,7 @@ export function keyOf(event: Event): TypingKey | undefined {
  * Enter and Escape go on to whoever listens below, such as the dialog around, when they do nothing in the field:
  * one Escape empties a search, the next one closes the dialog.
  */
-export function fieldKeys(props: Live<KeyProps & HeardKeys>, scope: Scope, isEmpty: () => boolean) {
+export function fieldKeys(props: Live<KeyProps & HeardKeys>, scope: Scope, isEmpty: (event: Event) => boolean) {
   const name = uniqueName('tavrik-ui-input')
   const effectsOf = (key: TypingKey) =>
     key === 'Enter'
@@ -65,7 +65,7 @@ export function fieldKeys(props: Live<KeyProps & HeardKeys>, scope: Scope, isEmp
     const key = keyOf(event)
     if (!key) return true
     const { resets, blurs, isHeard } = effectsOf(key)
-    return Boolean(resets ? !isEmpty() : blurs || isHeard)
+    return Boolean(resets ? !isEmpty(event) : blurs || isHeard)
   }
 
   let letGo: Stop = () => {}

@@ -216,7 +216,7 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
     if (isByEnter && search === document.activeElement) search?.select()
   }
 
-  // Enter or Tab before the answer mean the first of what will be found, not of what still stands there. Fast typists are
+  // Enter, Tab or an arrow before the answer mean what will be found, not what still stands there. Fast typists are
   // further by then: what they type meanwhile comes behind it.
   let takeHeld: (() => readonly TypingStep[]) | undefined
   const isWaiting = () => peek(query$) !== '' && peek(reached$) === undefined && peek(props.isOutdated$) === true
@@ -313,7 +313,8 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         // It ended the next cell, and makes nothing of both names. Another one does.
         if (isEnter) return event.preventDefault()
       }
-      if (search && (isEnter || (isTab && peek(overCell$))) && isWaiting()) takeHeld ??= holdKeysOf(search, event)
+      const isLeading = isEnter || key === 'ArrowDown' || key === 'ArrowUp' || (isTab && peek(overCell$))
+      if (search && isLeading && isWaiting()) takeHeld ??= holdKeysOf(search, event)
       else if (key === 'ArrowDown') move(1)
       else if (key === 'ArrowUp') move(-1)
       else if (isEnter && isRight()) finish(event)
@@ -340,7 +341,8 @@ export const OptionList = component<OptionListProps<unknown>>('tavrikUiOptionLis
         onChange={() => {
           reached$.setValue(undefined)
           progress = { isTypedOn: Boolean(progress.isTypedOn && peek(query$)) }
-          stopWaiting()
+          // An Escape before them empties it only now.
+          if (!peek(query$)) stopWaiting()
         }}
         icon="search"
         placeholder={text('GLOBAL_SEARCH.SEARCH')}

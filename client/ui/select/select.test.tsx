@@ -199,12 +199,14 @@ test.each([
   ['ow{Enter}', [owner], ''],
   ['ow{Enter}la{Enter}', [owner, label], ''],
   ['ow{Enter}{Escape}', [owner], ''],
+  ['a{ArrowDown}{Enter}', [stage], ''],
   ['ow{Enter}{Tab}5', [owner], '5'],
   ['ow{Tab}5', [owner], '5'],
   ['xy{Tab}', [], ''],
-])(
+  ['la{Escape}ow{Enter}', [owner], '', 'at once'],
+] as [string, Field[], string, string?][])(
   '%s, typed over a cell before the search has answered, chooses %j, and leaves %j for the next cell',
-  async (keys, expected, behind) => {
+  async (keys, expected, behind, pace) => {
     const query$ = ObservableValue('')
     const answered$ = ObservableValue('')
     const chosen$ = ObservableValue<readonly Field[]>([])
@@ -234,7 +236,9 @@ test.each([
     show(<Search />)
       .querySelector('input')
       ?.focus()
-    await press(keys)
+    if (pace === 'at once') await typeKeys((keys.match(/\w+(?=})|\w/g) ?? []).map(key => ({ key, shiftKey: false })))
+    else await press(keys)
+    await settled()
     expect(peek(chosen$)).toEqual([])
     for (let answers = 0; answers < 3; answers++) {
       answered$.setValue(peek(query$))
@@ -343,7 +347,7 @@ test('what is typed before the options are there chooses among them, and a name 
 test('several names that are typed before the options are there choose one each', async () => {
   const dialogs = start()
   holdTypingForNextDialog()
-  await userEvent.keyboard('ow{Enter}sta{Enter}')
+  await userEvent.keyboard('ow{Enter}a{ArrowDown}{Enter}')
   const dialog = multiSelectDialog<Field>(dialogs, { ...given, showSearch: true } as MultiSelectInput<Field>, dropdown)
   const outcome = outcomeOf(dialog.open())
   // The search still shows what the last name finds.
