@@ -13,7 +13,8 @@ const inList = { created_in: CREATED_IN.LIST }
 
 /** The chat of a list as a dialog, with messages of one minute each. */
 async function openListChat(
-  messages: readonly Pick<Activity, 'created_in' | 'message' | 'listEntryUUID'>[],
+  messages: readonly Pick<Activity, 'created_in' | 'message' | 'listEntryUUID' | 'userId'>[],
+  roleId?: string,
 ): Promise<void> {
   const comment = { type: TYPE.COMMENT, listId: 1, userId: 1, userDisplayname: 'Mara' }
   const activities = messages.map((each, minute) => ({
@@ -25,6 +26,7 @@ async function openListChat(
   }))
   const { application } = await openTestPage({
     lists: [aList()],
+    ...(roleId && { roleId }),
     more(step) {
       step.set('ACTIVITIES', { listId: 1 }, Object.fromEntries(activities.map(each => [each.uuid, each])))
       const synchronization = { listId: 1, wasSynchronizedAtLeastOnce: true, activitiesFilter: FILTER.NONE }
@@ -41,6 +43,17 @@ test('the chat of a list shows no comments of its entries where it opens as a di
   ])
   await expect.element(page.getByText('To all of you')).toBeVisible()
   expect(page.getByText('To a task').elements()).toEqual([])
+})
+
+test.each([
+  ['listUser', 1],
+  ['readOnlyListUser', 0],
+])('a message can be answered and reacted to by whoever may write in the chat: %s', async (roleId, count) => {
+  await openListChat([{ ...inList, message: 'Call Tom', userId: 2 }], roleId)
+  await page.getByRole('button', { name: 'More' }).click()
+  await expect.element(page.getByText('Copy text')).toBeVisible()
+  const offers = [page.getByRole('button', { name: 'Reply' }), page.getByText('React')]
+  expect(offers.map(offer => offer.elements().length)).toEqual([count, count])
 })
 
 test('a tap on the status bar of a phone leads up, and the way back down is not offered beside an answer', async () => {

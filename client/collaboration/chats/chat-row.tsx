@@ -131,6 +131,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
     )
     return [
       isStored(activity) &&
+        actions.canReply() &&
         activity.userId !== context.currentUserId && { title: text('CHATS.REACT'), icon: 'mood-smile', onPress: react },
       ...actions.itemsWith([
         row$.getValue().isNested && {
@@ -265,7 +266,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
           </div>
           {!failed && (
             <span class="tavrik-chat__tools">
-              {!tavrikIsOnMobile && isStored(activity) && (
+              {!tavrikIsOnMobile && isStored(activity) && actions.canReply() && (
                 <Button
                   kind="quiet"
                   size="s"
@@ -290,6 +291,7 @@ export const ChatMessage = component<ChatRowProps>('tavrikChatMessage', ({ row$,
                 type="button"
                 class="ui-reaction"
                 aria-pressed={currentUserReacted}
+                disabled={!actions.canReply()}
                 onClick={() => toggleReaction(emoji)}
               >
                 {emoji} {count > 1 && count}
