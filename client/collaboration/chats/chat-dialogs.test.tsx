@@ -13,7 +13,7 @@ const inList = { created_in: CREATED_IN.LIST }
 
 /** The chat of a list as a dialog, with messages of one minute each. */
 async function openListChat(
-  messages: readonly Pick<Activity, 'created_in' | 'message' | 'listEntryUUID' | 'userId'>[],
+  messages: readonly (Pick<Activity, 'created_in' | 'message' | 'listEntryUUID'> & { userId?: number })[],
   roleId?: string,
 ): Promise<void> {
   const comment = { type: TYPE.COMMENT, listId: 1, userId: 1, userDisplayname: 'Mara' }
