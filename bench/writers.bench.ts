@@ -1,6 +1,9 @@
 /**
  * Random runs of people who write in one document. Nothing may be lost, doubled or torn apart, and where nobody moves, removes or
  * takes back anything, the words stay in order. What is mended joins `client/documents/writers.test.ts`.
+ *
+ * About one in 2,000 fails today: of a word that somebody is typing, somebody else has cut or taken back the first letters, and the
+ * rest stands alone. Whether they will paste these nobody knows.
  */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Figure } from './measure'

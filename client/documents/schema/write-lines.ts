@@ -204,8 +204,10 @@ function keepBelow(
   first: number,
   rest: number,
 ): void {
-  const changed = lines.slice(first, lines.length - rest)
-  if (old.length === lines.length && changed.every((line, index) => isInSameList(old[first + index], line))) return
+  const changed = [old, lines].flatMap<ShownLine | undefined>(all => all.slice(first, all.length - rest))
+  // Where lines have only come, or gone, the one above says in which list.
+  if (Math.min(old.length, lines.length) === first + rest) changed.push(lines[first - 1])
+  if (changed.every(line => isInSameList(changed[0], line))) return
   for (let left = rest; left > 0; left--) {
     const marker = markers.at(-left)
     const element = marker && elementIn(marker)
@@ -367,7 +369,8 @@ export function removeAgain(change: Y.Transaction, takenWords: TakenWords): void
   moves.read()
   const isTaken = (id: Y.ID) => moves.isKnown(id) && !(Y.getItem(doc.store, id) as Y.Item).redone
   const taken = takenWords.flatMap(({ ids }) => ids.filter(isTaken))
-  const back = taken.flatMap(id => moves.findAll(id)).filter(id => !Y.getItem(doc.store, id).deleted)
+  const hasJustCome = (id: Y.ID) => id.clock >= (change.beforeState.get(id.client) ?? 0)
+  const back = taken.flatMap(id => moves.findAll(id)).filter(id => hasJustCome(id) && !Y.getItem(doc.store, id).deleted)
   if (!back.length) return
   doc.transact(inner => {
     for (const id of back) removeLetters(inner, id)
