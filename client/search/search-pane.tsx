@@ -57,20 +57,26 @@ export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props,
     return results.find(({ key }) => key === reached$.getValue()) ?? (query$.getValue() ? results[0] : undefined)
   })
   let isAwaited = false
+  /** By arrows that came before the answer. */
+  let awaitedMoves: (1 | -1)[] = []
+  /** What is still shown was found for other words. */
+  const isOutdated = () => peek(query$) !== '' && peek(isSearching$) && !peek(reached$)
   scope.own(
     query$.onChange(() => {
       isAwaited = false
+      awaitedMoves = []
       reached$.setValue(undefined)
     }),
   )
   scope.own(
     isSearching$.onChange(isSearching => {
-      if (!isSearching && isAwaited) scope.after(0, openAwaited)
+      if (!isSearching && (isAwaited || awaitedMoves.length)) scope.after(0, openAwaited)
     }),
   )
   function openAwaited(): void {
     // The answer of one part can come before the next one is asked.
     if (peek(isSearching$)) return
+    for (const by of awaitedMoves.splice(0)) move(by)
     const found = peek(active$)
     // A new entry is made only by whoever sees that nothing was found.
     if (isAwaited && found && found.key !== peek(last$)?.key) open(found)
@@ -86,6 +92,7 @@ export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props,
     result.open()
   }
   function move(by: 1 | -1): void {
+    if (isOutdated()) return void awaitedMoves.push(by)
     const results = peek(results$)
     const active = peek(active$)
     const present = active ? results.indexOf(active) : -1
@@ -95,9 +102,7 @@ export const SearchPane = component<SearchPaneProps>('tavrikSearchPane', (props,
   }
   function enter(): void {
     const active = peek(active$)
-    // What is still shown was found for other words.
-    const isOutdated = peek(isSearching$) && !peek(reached$)
-    if (active && !isOutdated) open(active)
+    if (active && !isOutdated()) open(active)
     else {
       remember()
       isAwaited = peek(props.opensWhenFound$) === true && !device.isPhone

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { ObservableValue } from '#client/core'
+import { ObservableValue, pressKey } from '#client/core'
 import { defineDialog, openUnderNotice } from '#client/ui'
 import { aList, anEntry } from '#shared/entries/testing'
 import { TavrikError } from '#shared/errors/errors'
@@ -69,6 +69,22 @@ test('Enter that is pressed before the answer opens the first result, but makes 
   await expect.element(results).toHaveAttribute('aria-busy', 'true')
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => openEntry.mock.calls.length).toBe(1)
+})
+
+test('an arrow that is pressed before the answer leads among what it brings', async () => {
+  const entries = ['Logo', 'Red logo'].map(title => anEntry(title, { title_text: title, displayString: title }))
+  const { application, server } = await openTestPage({ entries })
+  server.answer('GET users', () => ({ users: [] }))
+  const openEntry = vi.spyOn(application.get('EntryService'), 'openEntryModal').mockResolvedValue(undefined as never)
+  application.get('GlobalSearchService').handleShortcut()
+  const field = page.getByRole('combobox', { name: 'Search' })
+  await expect.element(field).toHaveFocus()
+  await field.fill('Logo')
+  // Before a test could give another command.
+  for (const key of ['ArrowDown', 'Enter']) pressKey(field.element(), key)
+  await expect.poll(() => openEntry.mock.calls.length).toBe(1)
+  const second = page.getByRole('option').elements()[1]?.textContent
+  expect(second).toContain(openEntry.mock.calls[0]?.[0]?.listEntry?.displayString)
 })
 
 test('the shortcut brings the search before the entry that was opened from it, with its words selected', async () => {
