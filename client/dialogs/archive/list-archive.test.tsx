@@ -27,7 +27,7 @@ test('what was moved says so in the archive, stays there when all comes back, an
   await page.getByRole('button', { name: 'Cancel' }).last().click()
   await page.getByRole('checkbox', { name: /Rake/ }).click()
   await restore.click()
-  await expect.element(page.getByText('return to all views')).toBeVisible()
+  await expect.element(page.getByText('It returns to all views')).toBeVisible()
   await expect.element(warning).not.toBeInTheDocument()
   await page.getByRole('button', { name: 'Cancel' }).last().click()
   await page.getByRole('checkbox', { name: /Music/ }).click()

@@ -1,4 +1,5 @@
 import { peek, text } from '#client/core'
+import { rightsOnWorkspace } from '#client/lists'
 import { DialogHeader, defineDialog, findDialog, ResourceIcon } from '#client/ui'
 import type { Workspace } from '#contract/lists'
 import { TavrikWorkspaceDialogTabs, type WorkspaceDialogTab } from '#shared/constants/data-model/dialogs'
@@ -69,6 +70,7 @@ export const WorkspaceDialog = defineDialog<WorkspaceDialogInput>(
           },
         archive &&
           isWorkspaceSomeKindOfFolder(workspace) &&
+          rightsOnWorkspace(scope, workspace).canCreate &&
           config.get('WorkspaceDialog.showArchive') && {
             ...TavrikWorkspaceDialogTabs.lists,
             icon: 'archive',
