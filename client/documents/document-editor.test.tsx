@@ -15,6 +15,7 @@ import { compose, sendToBrowser } from '../core/pointer/testing'
 import { openTestPage } from '../testing'
 import { DocumentEditor } from './document-editor'
 import { sharedIn } from './schema/shared-text'
+import { markerId } from './schema/write-lines'
 import { DocumentEditorLogic, type SyncedDocument } from './sync/document-editor-logic'
 import { openAlone } from './testing'
 import { EditorOptions } from './toolbar/editor-options'
@@ -286,6 +287,8 @@ test('a word that is being composed stands there once when a colleague writes be
   const { synced, editor, hear } = await openSynced()
   editor.commands.insertContent('Monday ')
   const theirs = openText()
+  // As editors do it: what others type at the end of a line stays above the next one.
+  theirs.doc.clientID = markerId
   Y.applyUpdate(theirs.doc, Y.encodeStateAsUpdate(synced.doc))
   await compose('か')
   await compose('かん')
