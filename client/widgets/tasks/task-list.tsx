@@ -93,10 +93,14 @@ export const TaskListWidget = component<WidgetProps>('tavrikTaskListWidget', (pr
     getFilterTree: ({ list, listElements }) =>
       readWidgetFilter(scope, dashboard, settings$.getValue().filter)(list, listElements) ?? {},
     getOrderBy({ listElements }) {
-      const { groupBy, orderBy: chosen } = settings$.getValue()
-      const orderBy = chosen ?? (groupBy && isDate(groupBy) ? { virtualElement: groupBy, direction: 'asc' } : null)
+      const { groupBy, orderBy } = settings$.getValue()
       const inGroup = orderFor(orderBy, listElements, byHand)
-      return groupBy ? inGroup : [{ column: 'sourceIndex', direction: 'asc' }, ...inGroup]
+      if (!groupBy) return [{ column: 'sourceIndex', direction: 'asc' }, ...inGroup]
+      if (!isDate(groupBy) || (orderBy && orderBy.virtualElement !== groupBy)) return inGroup
+      // As the groups, by the first day: by the last one, a long task of today would come with the last page.
+      const element = virtual.concretizeVirtualElement({ listElements, virtualElement: groupBy })
+      const day = element ? { elementId: element.id } : { column: 'constant' }
+      return orderFor(null, listElements, [{ ...day, direction: orderBy?.direction ?? 'asc' }, ...byHand])
     },
     getGroup({ list, listEntry, listElements }) {
       const { groupBy } = settings$.getValue()
