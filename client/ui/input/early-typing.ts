@@ -140,6 +140,7 @@ function withArrows(typed: string, pressed: readonly PressedKey[]): readonly Pre
   if (pressed.some(({ key }) => isArrow(key)) && letters.join('') === typed.replace(/[\n\t]/g, '')) return pressed
   return [...plain(typed)].map(letter => ({ key: keyNames[letter] ?? letter, shiftKey: false }))
 }
+
 /** As if it were typed: undo and the field's own listeners know of it. Enter and Tab lead on, and the rest goes with them. */
 async function playIntoField(typed: string, field: HTMLElement, pressed: readonly PressedKey[] = []): Promise<void> {
   // The search of a choice says itself when it can answer a key, and who gets what was typed behind it.
