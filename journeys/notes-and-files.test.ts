@@ -134,7 +134,14 @@ test('what stands in an open note when its page goes is offered afterwards, unle
   onTestFinished(() => context.close())
   context.setDefaultTimeout(maxTestWaitMs)
   await context.addCookies([tokenCookieFor(url, signInSample())])
+  /** Nobody has written a text in the first third of a second of a page, before it can keep any. */
+  const keepsTexts = (page: Page) =>
+    page.evaluate(async () => {
+      const { held = [] } = await navigator.locks.query()
+      return held.some(({ name }) => name?.startsWith('tavrik-typing '))
+    })
   async function write(page: Page, words: string): Promise<void> {
+    await expect.poll(() => keepsTexts(page)).toBe(true)
     await page.getByRole('button', { name: 'Edit Notes' }).press('Enter')
     await page.getByRole('textbox', { name: 'Notes' }).waitFor()
     await page.keyboard.type(words)
