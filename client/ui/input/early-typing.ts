@@ -496,7 +496,7 @@ export function openByTyping(open: () => void, isMeant = () => true): () => void
   const life = new AbortController()
   const begin = (event: KeyboardEvent) => {
     const isText = event.key.length === 1 ? event.key !== ' ' && !isShortcut(event) : isOfComposition(event)
-    if (!isText || isField(event.target) || !isMeant()) return
+    if (!isText || isField(event.target) || closing?.aborted === false || !isMeant()) return
     holdTypingForNextDialog()
     heldBefore?.hear(event)
     open()
@@ -585,6 +585,9 @@ function typeKey({ key, shiftKey }: PressedKey): string {
   return ''
 }
 
+/** While a search is about to close: its keys are for what comes then, and open nothing on the way. */
+let closing: AbortSignal | undefined
+
 /**
  * For a search that can't answer the key `first` yet, or without one for a search that is about to close: it would swallow
  * what is typed meanwhile. Call the answer to take the keys.
@@ -594,6 +597,7 @@ export function holdKeysOf(field: Element, first?: KeyboardEvent): () => readonl
   const before = first ? [] : (queue?.splice(0) ?? [])
   const keys: PressedKey[] = first ? [first] : []
   const life = new AbortController()
+  if (!first) closing = life.signal
   const hold = (event: KeyboardEvent) => {
     const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
     // Once the search has left, what was held for another dialog is played into the field of that one.
